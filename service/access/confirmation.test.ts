@@ -233,6 +233,24 @@ it('a new password before the confirmation takes nothing from the organizations 
   ]);
 });
 
+it('an account that confirms the address of an invited person also takes over the list and workspace that this person owns', async () => {
+  const [email, list] = [`${uuid()}@example.com`, await makeList(ada)];
+  const workspace = `workspaces/${list.workspaceId}`;
+  const invited = await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Cleo' });
+  for (const path of [list.path, workspace]) await ask(ada, 'PUT', `${path}/owner/${invited.id}`);
+  const { cleo } = await claim(email);
+  await confirmEmail(service, email, cleo);
+  const { organizationId } = await ask(cleo, 'GET', 'users/me');
+  expect(await ask(cleo, 'GET', workspace)).toMatchObject({ organizationId });
+  for (const path of [list.path, workspace]) {
+    const { accesses } = await ask(cleo, 'GET', `${path}/accesses`);
+    expect(accesses.map(({ userId, roleId }: any) => [userId, roleId.replace(/^list|^workspace/, '')])).toEqual([
+      [ada.id, 'Admin'],
+      [cleo.id, 'Owner'],
+    ]);
+  }
+});
+
 describe('accepting an invitation', () => {
   const organizationOf = async (user: TestUser) => `organizations/${(await ask(user, 'GET', 'users/me')).organizationId}`;
   /** Creates an account for the address in the user's own organization, which then manages it. */

@@ -305,8 +305,12 @@ export function handOverAccesses(invitedId: number, userId: number): void {
     const place = listId ? { listId } : workspaceId ? { workspaceId } : null;
     if (!place) continue;
     if (workspaceId) hideFromNewMember(workspaceId, { userId }, { userId: invitedId });
-    if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
-    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(access);
+    if (isOwner(access.roleId)) {
+      const owner = found(users.get(userId));
+      transferTo(place, owner);
+      if (workspaceId) takeAlong(workspaceOf(access), owner);
+    }
+    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(found(accesses.get(access.id)));
     else publishChange('update', accesses.update(access.id, { userId }));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
