@@ -448,6 +448,34 @@ test('changes by a second user appear in place and do not interrupt an edit', as
   await expect(toast.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
+test('two users who add rows at the same time do not type into the rows of each other', async ({ page, service }) => {
+  const { ada, list, cell, column, cursor } = await openTable(page, service, 1);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, { ...list, titleKey: '' }, bob);
+  async function addAsBob(title: string) {
+    await ask(bob, 'POST', `lists/${list.id}/entries`, { uuid: randomUUID(), [`${list.fields.Title.uuid}_text`]: title });
+    await expect(column('Title').getByText(title)).toBeVisible();
+  }
+  await cell(1, 'Title').click();
+  await press(page, 'Enter');
+  await expect(column('Title')).toHaveCount(2);
+  await addAsBob('Cups');
+  await page.keyboard.type('Nails');
+  await addAsBob('Plates');
+  await page.keyboard.type('\nScrews');
+  await expect(cursor.getByRole('textbox')).toHaveValue('Screws');
+  await addAsBob('Forks');
+  await press(page, 'Enter');
+  await expect(column('Title')).toHaveCount(7);
+
+  // A correction further up continues with the row below.
+  await press(page, 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowUp');
+  await expect(cursor).toHaveText('Cups');
+  await page.keyboard.type('!\n');
+  await expect(cursor).toHaveText('Plates');
+  await expect(column('Title')).toHaveText(['Entry 1', 'Nails', 'Cups!', 'Plates', 'Screws', 'Forks']);
+});
+
 test('text typed into a field that a second user deletes does not go into another field', async ({ page, service }) => {
   const { ada, list, cell, cursor, header } = await openTable(page, service, 2);
   await cell(1, 'Title').click();

@@ -39,7 +39,10 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   /** A selected cell with typed characters that is not in edit mode. */
   let typedInto: Cell | undefined;
   let fakeListEntry: ListEntry | undefined;
+  /** The entries that were created here. */
   const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
+  /** The row that the user has added last. Forgotten as soon as the user edits an entry that was not created here. */
+  let latestAdded: Uuid | undefined;
   let mayEdit = false;
   let isStopped = false;
   let isWritingSelection = false;
@@ -77,6 +80,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   function leaveEdit(): PromiseLike<unknown> | undefined {
     const cell = focused ?? typedInto;
     [focused, typedInto] = [undefined, undefined];
+    if (cell && !confirmations.has(cell.listEntry.uuid)) latestAdded = undefined;
     cell?.setToRead();
     return cell?.update();
   }
@@ -88,6 +92,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     const known = confirmations.get(uuid);
     if (known) return known;
     if (fakeListEntry?.uuid === uuid) fakeListEntry = undefined;
+    latestAdded = uuid;
     const created = TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ ...ofList, uuid }).create({ ...listEntry } as Values));
     created.catch(() => $rootScope.$emit('tavrin-collection-fakerow-removed', listEntry));
     confirmations.set(uuid, created);
@@ -143,15 +148,23 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     await select({ rowIndex: getRowCount() - 1, columnIndex });
   }
 
+  /** Whether the user has filled in a new row, and the next one is an entry of somebody else. What is typed next is for another new row. */
+  function isOvertakenBy(rowIndex: number) {
+    const wasCreatedHere = () => [...confirmations.keys()].some((uuid) => table.findRowIndex(uuid) === rowIndex);
+    return row.uuid !== undefined && row.uuid === latestAdded && rowIndex === locateRow(row) + 1 && !wasCreatedHere();
+  }
+
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
     const origin = locate();
+    const isFillingIn = !by.extend && Boolean(by.tabBehavior || focused || typedInto);
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
     const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
     const destination = findDestination(locate(), by, size);
-    if (destination.rowIndex < size.rowCount) await select(destination, by.extend ? locateRow(pivot) : undefined);
+    const isNew = destination.rowIndex >= size.rowCount || (isFillingIn && isOvertakenBy(destination.rowIndex));
+    if (!isNew) await select(destination, by.extend ? locateRow(pivot) : undefined);
     else if (!by.extend) await addNewEntryRow(destination.columnIndex);
     const arrival = latestSelect;
     saved?.then(undefined, () => {
