@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -59,11 +59,12 @@ test('a right that changes while the app is starting takes effect without a relo
   // Playwright cannot see the requests of a shared worker
   await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
   // the page has read the rights, but gets no pushes yet
-  await page.route('**/users/me/sync-accesses', async (route) => {
+  const answerLate = async (route: Route) => {
     const response = await route.fetch();
     await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'listAdmin' });
     await route.fulfill({ response });
-  });
+  };
+  await page.route('**/users/me/sync-accesses', answerLate, { times: 1 });
   await openAs(page, ben, list.path);
   await expect(addLine(page)).toBeVisible();
 });
