@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { captchaLifetime } from '../../src/shared/constants/publicPages';
 import type { CaptchaChallenge } from '../../src/shared/records';
 import { table } from '../db/database';
 import { caller } from '../http/caller';
@@ -11,7 +12,8 @@ export const captchas = table<{ id: number; key: string; solution: string; creat
   columns: ['key', 'created_at'],
 });
 
-const LIFETIME = 30 * 60_000;
+/** A page replaces its captcha after `captchaLifetime`, and a submission may just be on its way then. */
+const LIFETIME = captchaLifetime + 60_000;
 /** After this many attempts the visitor needs a new captcha. */
 const MAXIMAL_TRIES = 5;
 

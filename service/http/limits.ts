@@ -5,7 +5,7 @@ import { describedFailure, failure, type Refusal } from './errors';
 const counts = new Map<string, { count: number; until: number }>();
 let nextCleaning = 0;
 
-function add(what: string, minutes: number) {
+function add(what: string, minutes: number, amount = 1) {
   const time = Date.now();
   if (time > nextCleaning) {
     for (const [key, { until }] of counts) if (until < time) counts.delete(key);
@@ -15,16 +15,19 @@ function add(what: string, minutes: number) {
   const known = counts.get(key);
   const entry = known && known.until > time ? known : { count: 0, until: time + minutes * 60_000 };
   counts.set(key, entry);
-  entry.count++;
+  entry.count += amount;
   return { ...entry, forget: () => void counts.delete(key) };
 }
 
 /** Counts an attempt, and returns how many there were in these minutes. */
 export const countTry = (what: string, minutes: number): number => add(what, minutes).count;
 
-/** Counts an attempt, and throws once there were too many: with this text, or with general words. Returns a function that resets the count. */
-export function limitTries(what: string, most: number, minutes: number, descriptionId?: Refusal) {
-  const { count, forget } = add(what, minutes);
+/**
+ * Counts an attempt, or an amount such as its bytes, and throws once there were too many: with this text, or with general words. Returns a
+ * function that resets the count.
+ */
+export function limitTries(what: string, most: number, minutes: number, descriptionId?: Refusal, amount?: number) {
+  const { count, forget } = add(what, minutes, amount);
   if (count > most) throw descriptionId ? describedFailure('API_LIMIT_EXCEEDED', descriptionId) : failure('API_LIMIT_EXCEEDED');
   return forget;
 }

@@ -34,12 +34,16 @@ function findFileOf(list: List, allId: string): StoredFile {
 
 const MEGABYTE = 1024 * 1024;
 const MAXIMAL_MEGABYTES_OF_VISITORS = 25;
-const MAXIMAL_FILES_OF_VISITORS = 100;
+/** In an hour, for a list and an IP address, which a whole venue may share. */
+const MAXIMAL_FILES_OF_VISITORS = 1000;
+const MAXIMAL_BYTES_OF_VISITORS = 2500 * MEGABYTE;
 
-/** Limits uploads from visitors, who fill in forms without an account, to a few small files. */
-function admitted(upload: Upload): Upload {
+/** Limits uploads from visitors, who fill in forms without an account. */
+function admitted(upload: Upload, list: List): Upload {
   if (caller().user) return upload;
-  limitTries(`files from ${caller().ip}`, MAXIMAL_FILES_OF_VISITORS, 60);
+  const source = `list ${list.id} from ${caller().ip}`;
+  limitTries(`files for ${source}`, MAXIMAL_FILES_OF_VISITORS, 60);
+  limitTries(`bytes for ${source}`, MAXIMAL_BYTES_OF_VISITORS, 60, undefined, upload.bytes.length);
   if (upload.bytes.length > MAXIMAL_MEGABYTES_OF_VISITORS * MEGABYTE)
     throw describedFailure('BAD_REQUEST', 'ERRORS.TOO_BIG', { size: MAXIMAL_MEGABYTES_OF_VISITORS });
   return upload;
@@ -154,7 +158,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/files', 'list: createListFiles', {
     handle({ list, file }) {
       syncFiles(list.id);
-      return toFileRecord(storeFile(admitted(file), { listId: list.id }));
+      return toFileRecord(storeFile(admitted(file, list), { listId: list.id }));
     },
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/files', 'workspace: createWorkspaceActivities', {
@@ -163,7 +167,7 @@ export default [
 
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files', 'list: createListFiles', {
     handle: ({ list, grant, params, file }) => [
-      toUploadRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, grant, params.elementAllId).id })),
+      toUploadRecord(storeFile(admitted(file, list), { listId: list.id, elementId: findFilesField(list, grant, params.elementAllId).id })),
     ],
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/fileLinks', 'list: createListFiles', {
@@ -185,7 +189,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', 'list: updateListEntries', {
     handle({ list, grant, params, file }) {
       const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
-      const stored = storeFile(admitted(file), { listId: list.id, elementId: element.id });
+      const stored = storeFile(admitted(file, list), { listId: list.id, elementId: element.id });
       return setFiles(list, grant, entry, element, (ids) => [...ids, stored.id]);
     },
   }),

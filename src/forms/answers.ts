@@ -27,15 +27,18 @@ const isAnswer = (value: unknown) => value !== undefined && value !== null && va
 export const elementsOfPages = (pages: readonly FormPage[]): ListElement[] =>
   pages.flatMap(({ controls }) => controls.flatMap(({ element }) => element ?? []));
 
-/** Returns the answers without those on pages that a later answer has skipped. Values that a link has prefilled stay. */
-export function withoutSkippedPages(
+/**
+ * Returns the answers to the questions that these pages ask. Answers on skipped pages, and to questions that a rule has hidden again, are
+ * left out. Values that a link has prefilled stay.
+ */
+export function withoutUnasked(
   resultEntry: ResultEntry,
-  { pages, pageIndexes, prefilled }: { pages: readonly FormPage[]; pageIndexes: readonly number[]; prefilled: ResultEntry },
+  { pages, asked, prefilled }: { pages: readonly FormPage[]; asked: readonly FormPage[]; prefilled: ResultEntry },
 ): ResultEntry {
   const uuidsOf = (some: readonly FormPage[]) => elementsOfPages(some).map(({ uuid }) => uuid);
-  const skipped = difference(uuidsOf(pages), uuidsOf(pageIndexes.map((index) => pages[index])));
-  const isOfSkipped = (_value: unknown, key: string) => skipped.includes(key.split('_')[0]);
-  return { ...omitBy(resultEntry, isOfSkipped), ...pickBy(prefilled, isOfSkipped) };
+  const unasked = difference(uuidsOf(pages), uuidsOf(asked));
+  const isUnasked = (_value: unknown, key: string) => unasked.includes(key.split('_')[0]);
+  return { ...omitBy(resultEntry, isUnasked), ...pickBy(prefilled, isUnasked) };
 }
 
 export const buildFormProgress: FormService['buildFormProgress'] = ({ pages, showProgress, resultEntry }) => {
@@ -79,6 +82,11 @@ export function buildFilterForDuplicateCheck(
   return terms.length > 0 ? builder.filterTree({ terms }) : null;
 }
 
+interface LogicContext {
+  elements: readonly ListElement[];
+  currentUser: Parameters<typeof filterListEntries>[0]['currentUser'];
+}
+
 /**
  * Returns the actions of all blocks on the page whose filter matches the answers, in the order of the blocks. A condition without a value
  * never matches, since nobody can mean that it applies to every answer.
@@ -86,7 +94,7 @@ export function buildFilterForDuplicateCheck(
 export function findMatchingActions(
   page: FormPage,
   resultEntry: ResultEntry,
-  { elements, currentUser }: { elements: readonly ListElement[]; currentUser: Parameters<typeof filterListEntries>[0]['currentUser'] },
+  { elements, currentUser }: LogicContext,
 ): ConditionalLogicAction[] {
   const context = { listElementsByUuid: keyBy(elements, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
   const isIncomplete = (term: FilterTerm) => {
@@ -127,4 +135,21 @@ export function getNextPageIndex(pages: readonly FormPage[], index: number, matc
   const transition = matching.find(({ type }) => type === 'pageTransition');
   const named = [transition?.targetPageKey, page.nextPageKey].map((target) => pages.findIndex(({ key }) => key === target));
   return named.find((found) => found !== -1) ?? (index < pages.length - 1 ? index + 1 : null);
+}
+
+/** Returns the page with only those questions that the answers show. */
+export const withVisibleControls = (page: FormPage, resultEntry: ResultEntry, context: LogicContext): FormPage => ({
+  ...page,
+  controls: getVisibleControls(page, findMatchingActions(page, resultEntry, context)),
+});
+
+/** Returns the pages that a visitor with these answers passes, each with its visible questions. */
+export function findAskedPages(pages: readonly FormPage[], first: number, resultEntry: ResultEntry, context: LogicContext): FormPage[] {
+  const indexes = new Set<number>();
+  // a rule may lead back to an earlier page
+  for (let index: number | null = first; index !== null && !indexes.has(index); ) {
+    indexes.add(index);
+    index = getNextPageIndex(pages, index, findMatchingActions(pages[index], resultEntry, context));
+  }
+  return [...indexes].map((index) => withVisibleControls(pages[index], resultEntry, context));
 }

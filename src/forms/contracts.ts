@@ -217,6 +217,8 @@ export interface FormDialogOptions extends FillingSettings {
   /** The transaction of the outer form, for a form inside another form. */
   transactionId?: string | null;
   waitForServerResponse?: boolean;
+  /** Called by "Start again" after a failed submission. By default, the same pages open again with the answers so far. */
+  startAgain?(): void;
 }
 
 declare module '../framework/injectables' {

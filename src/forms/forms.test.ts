@@ -5,10 +5,11 @@ import type { TextDraft } from '../ui/contracts';
 import {
   buildFilterForDuplicateCheck,
   buildFormProgress,
+  findAskedPages,
   findMatchingActions,
   getNextPageIndex,
   getVisibleControls,
-  withoutSkippedPages,
+  withoutUnasked,
 } from './answers';
 import type { ConditionalLogicAction, FormControl, FormPage, ResultEntry } from './contracts';
 import { countSymbols, findEmailProblem, findTextProblem, formatChoice, parseChoice } from './controls/rules';
@@ -61,20 +62,28 @@ describe('conditional logic', () => {
   });
 });
 
-test('answers on skipped pages are left out, unless another page asks for the same field or a link has prefilled it', () => {
-  const [text, number, checkbox, date] = elements.map((element) => control({ element }));
+test('answers to hidden questions and on skipped pages are neither sent nor missing, but rules still read them', () => {
+  const [text, number, checkbox, date] = elements.map((element) => control({ key: element.uuid, element, required: true }));
+  const guest = { type: 'showControl' as const, targetControlKey: 'Number' };
+  const skip = { type: 'pageTransition' as const, targetPageKey: 'three' };
   const pages = [
-    page('one', { controls: [text] }),
-    page('skipped', { controls: [text, number, date] }),
+    page('one', {
+      controls: [text, number],
+      // the page is skipped because of an answer that is hidden itself
+      conditionalLogic: [block(guest, says('guest')), block(skip, { elementId: 2, modus: 'empty', negated: true })],
+    }),
+    page('skipped', { controls: [text, date] }),
     page('three', { controls: [checkbox] }),
   ];
   const answers = { Textfield_text: 'brass', Number_number: 5, Date_date: '2026-03-04', Date_hasTime: true, Checkbox_checked: true };
   const prefilled = { Date_date: '2026-01-01', Checkbox_checked: false };
-  expect(withoutSkippedPages(answers, { pages, pageIndexes: [0, 2], prefilled })).toEqual({
+  const asked = findAskedPages(pages, 0, answers, { elements, currentUser: null });
+  expect(withoutUnasked(answers, { pages, asked, prefilled })).toEqual({
     Textfield_text: 'brass',
     Checkbox_checked: true,
     Date_date: '2026-01-01',
   });
+  expect(buildFormProgress({ pages: asked, showProgress: true, resultEntry: {} })?.requiredControls).toEqual({ done: 0, total: 2 });
 });
 
 test('a condition without a value never applies, and leaves the other conditions of its rule alone', () => {

@@ -205,7 +205,7 @@ test('a visitor submits by keyboard only, starts again after a refused request, 
   expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
 });
 
-test('answers on a page that a later answer skips are not sent, and neither are the entries that were created there', async ({
+test('answers that a later answer skips or hides are not sent, and neither are the entries that were created there', async ({
   page,
   service,
 }) => {
@@ -215,6 +215,9 @@ test('answers on a page that a later answer skips are not sent, and neither are 
   await input(page, 'What is it?').fill('Compass');
   await input(page, 'Your address').fill('astrid@harbour.example');
   await sheet(page).getByRole('checkbox', { name: 'I bring it' }).click();
+  await sheet(page).getByRole('checkbox', { name: 'Collect it' }).click();
+  await sheet(page).locator('input[inputmode="decimal"]').fill('12');
+  await sheet(page).getByRole('checkbox', { name: 'Collect it' }).click();
   await button(page, 'Next').click();
   await sheet(page).locator('.cm-content').fill('It is old.');
   await addVessel(page, 'Astrid');
@@ -226,10 +229,12 @@ test('answers on a page that a later answer skips are not sent, and neither are 
   await button(page, 'Submit').click();
   await expect(title(page)).toHaveText('Thank you');
   const [entry] = await readEntries(ada, list);
-  expect([entry.displayString, entry[`${fields.story.uuid}_text`], entry[`${fields.email.uuid}_text`]]).toEqual([
+  const { story, email, distance } = fields;
+  expect([entry.displayString, entry[`${story.uuid}_text`], entry[`${email.uuid}_text`], entry[`${distance.uuid}_number`]]).toEqual([
     'nothing',
     null,
     'astrid@harbour.example',
+    null,
   ]);
   expect(await readEntries(ada, vessels.list)).toHaveLength(1);
 });
@@ -271,6 +276,82 @@ test('a submission that waits for the connection is sent once after a reload, an
     await button(page, 'Submit').click();
     await expect(title(page)).toHaveText('Thank you');
     expect(await readEntries(ada, list)).toHaveLength(2);
+  } finally {
+    network.close();
+  }
+});
+
+test('several refused files give one message, and the form can be submitted again', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const photos = control('fileInput', 'Photographs', await makeField(ada, list, 'Photos', 'Files'), { multiple: true });
+  const controls = [control('textInput', 'Guest', await primaryField(ada, list)), photos];
+  const form = await makeForm(ada, list, { captcha: 'none', pages: [{ key: 'one', title: 'Dinner', controls }] });
+  await publish(ada, list);
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await input(page, 'Guest').fill('Astrid');
+  await button(page, 'Add a file').click();
+  const files = ['a.txt', 'b.txt', 'c.txt'].map((name) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) }));
+  await page.locator('input[type=file]').setInputFiles(files);
+  await disturb(service, [{ request: 'POST /api/v1/lists', kind: 'refuse', error: 'API_LIMIT_EXCEEDED', times: 3 }]);
+  await button(page, 'Submit').click();
+  await expect(page.getByText('Not everything was added')).toHaveCount(1);
+  await expect(page.getByRole('button', { name: 'Discard' })).toHaveCount(0);
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'Astrid' }]);
+});
+
+test('if a question was added meanwhile, "Start again" asks it too and keeps the answers', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const controls = [control('textInput', 'Guest', await primaryField(ada, list))];
+  const settings = { captcha: 'none', pages: [{ key: 'one', title: 'Dinner', controls }] };
+  const form = await makeForm(ada, list, settings);
+  await publish(ada, list);
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await input(page, 'Guest').fill('Astrid');
+
+  controls.push(control('textInput', 'Diet', await makeField(ada, list, 'Diet', 'Textfield'), { required: true }));
+  await ask(ada, 'PUT', `lists/${list.id}/views/${form.uuid}`, { settings });
+  await button(page, 'Submit').click();
+  await topDialog(page).getByRole('button', { name: 'Discard' }).click();
+  await button(page, 'Start again').click();
+  await expect(input(page, 'Guest')).toHaveValue('Astrid');
+  await input(page, 'Diet').fill('No nuts');
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'Astrid' }]);
+});
+
+test('the captcha loads again when the connection is back, and is replaced with the reason when it expires', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const form = await makeForm(ada, list);
+  await publish(ada, list);
+  const network = await startNetwork(service.url);
+  const picture = sheet(page).getByRole('img', { name: 'Digits to type' });
+  try {
+    await page.clock.install();
+    await page.goto(urlOf(network, 'public') + form.publicPath);
+    await input(page, 'Title').fill('Milk');
+    await expect(picture).toBeVisible();
+    network.cut();
+    await button(page, 'Show other digits').click();
+    const failure = sheet(page).getByText('The picture could not be loaded.');
+    await expect(failure).toBeVisible();
+    network.mend();
+    await expect(failure).toHaveCount(0);
+
+    await solveCaptcha(page);
+    const former = await picture.innerHTML();
+    await page.clock.fastForward('31:00');
+    await expect(sheet(page).getByText('The captcha was renewed because it is only valid for 30 minutes.')).toBeVisible();
+    await expect(input(page, 'Your answer')).toHaveValue('');
+    await expect.poll(() => picture.innerHTML()).not.toBe(former);
+    await solveCaptcha(page);
+    await button(page, 'Submit').click();
+    await expect(title(page)).toHaveText('Thank you');
   } finally {
     network.close();
   }

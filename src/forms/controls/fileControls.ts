@@ -1,6 +1,7 @@
 import { omit, uniq } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { labelled } from '../../binding/utils/labelled';
@@ -37,7 +38,8 @@ function uploadOnSubmit(
   function upload({ file, label }: { file: File; label: string }) {
     const action = TavrinStore.listFiles({ listId: element.listId }).uploadForElement({ elementUUID: element.uuid, file });
     const title = $injector.get('$translate').instant('FILES.UPLOAD.UPLOADING_FILE');
-    return $injector.get('ToastService').createSpinner(TavrinStore.dispatch<FileRecord>(action), { title, message: label, onClick: false });
+    const uploading = TavrinStore.dispatch<FileRecord>(action, { failSilently: true });
+    return $injector.get('ToastService').createSpinner(uploading, { title, message: label, onClick: false });
   }
 
   const countForProgress = (hasFiles: boolean) =>
@@ -49,7 +51,12 @@ function uploadOnSubmit(
     () => countForProgress(false),
     formHooks.onBeforeSubmit(async (entry) => {
       if (!hasFiles$.getValue()) return entry;
-      const uploaded = await Promise.all((await getUploads()).map(upload));
+      const tellFailure = startAttempt($injector, { textId: 'FILES.UPLOAD.SOME_FILES_COULD_NOT_BE_UPLOADED' });
+      const uploaded = await Promise.all((await getUploads()).map(upload)).catch((error) => {
+        // once for all refused files
+        tellFailure(error);
+        throw error;
+      });
       const earlier = entry[valueKey];
       return { ...entry, [valueKey]: uniq([...(Array.isArray(earlier) ? earlier : []), ...uploaded.map(({ id }) => id)]) };
     }),

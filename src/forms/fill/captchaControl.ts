@@ -1,8 +1,11 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { captchaLifetime } from '../../shared/constants/publicPages';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CaptchaChallenge } from '../../shared/records';
 import { describedError, describeError, errorOf } from '../../shared/utils/errorOf';
@@ -19,8 +22,8 @@ interface Bindings {
 lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
   templateUrl: '/lazy-modules/tavrin.forms/captcha',
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
-    ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
+    ['$attrs', '$injector', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $injector, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
       const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
       const solution$ = ObservableValue('');
       const inWords$ = ObservableValue(false);
@@ -30,6 +33,20 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
         TavrinStore.getCaptchaChallenge({ inWords: inWords$.getValue() }),
       );
       const challenge$ = loading.value$;
+      retryFailedLoad($scope, $injector, loading.hasFailed$.getValue, loading.reload);
+
+      let loadedAt = Date.now();
+      /** Shows another challenge, and why, if the server no longer accepts the solution of this one. */
+      function renewIfExpired() {
+        if (!challenge$.getValue() || Date.now() - loadedAt < captchaLifetime) return;
+        inDigest($scope, () => {
+          solution$.setValue('');
+          failure$.setValue($translate.instant('FORMS.CAPTCHA_EXPIRED'));
+          loading.reload();
+        });
+      }
+      // a single timeout would stand still while the device sleeps
+      const renewing = setInterval(renewIfExpired, 10_000);
 
       async function validate(entry: ResultEntry) {
         // an answer from an earlier visit belongs to another image
@@ -49,6 +66,10 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
 
       onScopeEnd(
         $scope,
+        () => clearInterval(renewing),
+        challenge$.onChange(() => {
+          loadedAt = Date.now();
+        }),
         formHooks.onBeforeSubmit(validate),
         ObservableValue.onChange([challenge$, solution$], (challenge, solution) => {
           validationError$.setValue(null);

@@ -7,7 +7,7 @@ import { formCloseReasons, reasonsToCloseDialog } from '../../shared/constants/d
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
 import type { CloseRequest, DialogHandle, DialogOptions } from '../../ui/contracts';
-import { elementsOfPages, findMatchingActions, getNextPageIndex, getVisibleControls, isSubmitPage } from '../answers';
+import { findMatchingActions, getNextPageIndex, getVisibleControls, isSubmitPage } from '../answers';
 import type { FormDialogOptions } from '../contracts';
 import type { FormControlContext } from '../frame/controlFrame';
 import { makePageState } from './pageState';
@@ -68,27 +68,14 @@ export function InternalFormPageDialog(
         '$scope',
         '$timeout',
         '$translate',
-        'AuthenticationService',
         'FormService',
         'TavrinConfirmService',
         'tavrinIsOnMobile',
         'utils',
         local(resolve, 'transactionId'),
       ],
-      (
-        $dialog,
-        $element,
-        $scope,
-        $timeout,
-        $translate,
-        AuthenticationService,
-        FormService,
-        TavrinConfirmService,
-        tavrinIsOnMobile,
-        utils,
-        transactionId,
-      ) => {
-        const state = running?.state ?? makePageState($injector, $scope, options, $dialog);
+      ($dialog, $element, $scope, $timeout, $translate, FormService, TavrinConfirmService, tavrinIsOnMobile, utils, transactionId) => {
+        const state = running?.state ?? makePageState($injector, $scope, options, $dialog, index);
         const filling: Filling = { options, transactionId, state, pageIndexes: [...(running?.pageIndexes ?? []), index] };
         const { resultEntry$, criticalError$, captchaKind$, isClosed$, potentialDuplicates$ } = state;
         const isFirstPage = !running;
@@ -101,8 +88,7 @@ export function InternalFormPageDialog(
         const awaitsEarlierSubmission$ = ObservableValue(Boolean(earlierSubmission));
         let sentEntry: ListEntry | null = null;
 
-        const logicContext = { elements: elementsOfPages(pages), currentUser: AuthenticationService.currentUser$.getValue() };
-        const matchingActions$ = computed($scope, [resultEntry$], (entry) => findMatchingActions(page, entry, logicContext), {
+        const matchingActions$ = computed($scope, [resultEntry$], (entry) => findMatchingActions(page, entry, state.logicContext), {
           distinctUntilChanged: true,
         });
         const isSubmitPage$ = computed($scope, [matchingActions$], (actions) => isSubmitPage(page, actions));
@@ -260,7 +246,7 @@ export function InternalFormPageDialog(
               isGoingOn = false;
             });
           },
-          startAgain: () => state.firstPage.cancel(formCloseReasons.startAgain),
+          startAgain: options.startAgain ?? (() => state.firstPage.cancel(formCloseReasons.startAgain)),
         });
       },
     ),

@@ -7,7 +7,7 @@ import type { Injector } from '../../framework/injectables';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/records';
 import type { DialogPage } from '../../ui/contracts';
-import { elementsOfPages } from '../answers';
+import { elementsOfPages, findAskedPages } from '../answers';
 import type { CaptchaKind, FormDialogOptions, ResultEntry } from '../contracts';
 import { makeAnswerCache, withoutPrefilled } from './answerCache';
 import { makeFormHooks } from './formHooks';
@@ -68,7 +68,13 @@ function followDuplicates(
 }
 
 /** Creates the state that all pages of a form share. It is on the scope of the first page. */
-export function makePageState($injector: Injector, scope: angular.IScope, options: FormDialogOptions, firstPage: DialogPage<ListEntry>) {
+export function makePageState(
+  $injector: Injector,
+  scope: angular.IScope,
+  options: FormDialogOptions,
+  firstPage: DialogPage<ListEntry>,
+  firstIndex: number,
+) {
   const { list, pages, formViewId, entryDefaults, entryOverwrites } = options;
   const FormService = $injector.get('FormService');
   const TavrinStore = $injector.get('TavrinStore');
@@ -107,6 +113,9 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     },
   };
 
+  const currentUser = $injector.get('AuthenticationService').currentUser$.getValue();
+  const logicContext = { elements: elementsOfPages(pages), currentUser };
+
   const coverImageSrc$ = ObservableValue.fromPromise(FormService.loadCoverImage(list), null);
   return {
     firstPage,
@@ -114,6 +123,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     resultEntry$,
     formHooks,
     memory,
+    logicContext,
     captchaKind$,
     captcha$: ObservableValue<FormCaptcha | null>(null),
     ...followDuplicates($injector, scope, options, resultEntry$),
@@ -121,7 +131,11 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     titlePrefixByControlKey: FormService.buildTitlePrefixByControlKey(options),
     progress$: computed(scope, [resultEntry$, memory.heldFiles$], (resultEntry, heldFiles) => {
       const held = Object.fromEntries(Object.values(heldFiles).map((valueKey) => [valueKey, true]));
-      return FormService.buildFormProgress({ pages, showProgress: options.showProgress, resultEntry: { ...resultEntry, ...held } });
+      return FormService.buildFormProgress({
+        pages: findAskedPages(pages, firstIndex, resultEntry, logicContext),
+        showProgress: options.showProgress,
+        resultEntry: { ...resultEntry, ...held },
+      });
     }),
     coverImageSrc$,
     /** Set if the commit has failed and the transaction is closed. */

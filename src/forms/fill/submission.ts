@@ -4,7 +4,7 @@ import { startAttempt } from '../../binding/failureToast';
 import type { Injector } from '../../framework/injectables';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { ListEntry } from '../../shared/records';
-import { withoutSkippedPages } from '../answers';
+import { withoutUnasked, withVisibleControls } from '../answers';
 import type { FormDialogOptions } from '../contracts';
 import type { SharedFormPageState } from './pageState';
 
@@ -67,12 +67,14 @@ export function followSubmission($injector: Injector, entry: ListEntry, onEnd: (
 
 /** Creates an entry from the answers. Rejects if a step fails. Each step reports its own failure. */
 export async function submitFilling($injector: Injector, filling: Filling): Promise<ListEntry> {
-  const { options, state, transactionId } = filling;
+  const { options, state, transactionId, pageIndexes } = filling;
   const TavrinStore = $injector.get('TavrinStore');
-  const { list, formViewId } = options;
+  const { list, formViewId, pages } = options;
   const captchaKind = state.captchaKind$.getValue();
   const prefilled = { ...options.entryDefaults, ...options.entryOverwrites };
-  const answers = withoutSkippedPages(state.resultEntry$.getValue(), { ...filling, pages: options.pages, prefilled });
+  const resultEntry = state.resultEntry$.getValue();
+  const asked = pageIndexes.map((index) => withVisibleControls(pages[index], resultEntry, state.logicContext));
+  const answers = withoutUnasked(resultEntry, { pages, asked, prefilled });
   if (captchaKind === captchaOptions.recaptcha.key && needsCaptcha($injector, state)) await fetchRecaptchaToken($injector, state);
   const entry = await state.formHooks.beforeSubmit(answers);
   const references = new Set(Object.values(entry).flat());

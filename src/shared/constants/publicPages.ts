@@ -12,6 +12,9 @@ export const captchaOptions = {
   none: { key: none, sortOrder: 3, translateId: 'CAPTCHA_OPTIONS.NONE', subTitleTranslateId: 'CAPTCHA_OPTIONS.NONE_EXPLANATION' },
 } as const;
 
+/** In milliseconds. */
+export const captchaLifetime = 30 * 60_000;
+
 /** The running A/B tests. The user record contains the user's group under the test's `key`. */
 export const abTests = {
   homeScreenOnboarding: {

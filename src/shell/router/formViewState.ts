@@ -132,6 +132,8 @@ export const formViewState = {
           entryOverwrites: parseValues(entry),
           cancelable: false,
           waitForServerResponse: true,
+          // the form may have changed, and visitors get no news of it
+          startAgain: () => location.reload(),
         });
         shown = form;
         const entryOfForm = await form.open();
