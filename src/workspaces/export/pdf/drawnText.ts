@@ -12,10 +12,9 @@ interface TextStyle {
   size: number;
   isBold?: boolean;
   color?: string;
-  maxWidth: number;
 }
 
-export interface DrawnLine {
+interface DrawnLine {
   image: HTMLCanvasElement;
   width: number;
   height: number;
@@ -26,8 +25,17 @@ export interface DrawnLine {
 /** The resolution in pixels per point, high enough for print. */
 const scale = 3;
 
+function makeCanvas({ size, isBold = false, color = '#000' }: TextStyle, width = 1, height = 1) {
+  const image = document.createElement('canvas');
+  Object.assign(image, { width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
+  const context = image.getContext('2d')!;
+  Object.assign(context, { font: `${isBold ? 'bold ' : ''}${size * scale}px Roboto, sans-serif`, fillStyle: color });
+  return { image, context, measure: (line: string) => context.measureText(line).width / scale };
+}
+
 /** Breaks a text into lines. Many of these languages have no spaces at which a line could break. */
-function breakLines(text: string, maxWidth: number, measure: (text: string) => number): string[] {
+export function breakLines(text: string, maxWidth: number, style: TextStyle): string[] {
+  const { measure } = makeCanvas(style);
   return text.split('\n').flatMap((paragraph) => {
     const lines = [''];
     for (const { segment } of new Intl.Segmenter(undefined, { granularity: 'grapheme' }).segment(paragraph)) {
@@ -45,20 +53,10 @@ function breakLines(text: string, maxWidth: number, measure: (text: string) => n
   });
 }
 
-export function drawLines(text: string, { size, isBold = false, color = '#000', maxWidth }: TextStyle): DrawnLine[] {
-  const font = `${isBold ? 'bold ' : ''}${size * scale}px Roboto, sans-serif`;
-  const ruler = document.createElement('canvas').getContext('2d')!;
-  ruler.font = font;
-  const measure = (line: string) => ruler.measureText(line).width / scale;
-  const [height, baseline] = [size * 1.4, size * 1.05];
-  return breakLines(text, maxWidth, measure).map((line) => {
-    const width = Math.max(1, measure(line));
-    const image = document.createElement('canvas');
-    image.width = Math.ceil(width * scale);
-    image.height = Math.ceil(height * scale);
-    const context = image.getContext('2d')!;
-    Object.assign(context, { font, fillStyle: color });
-    context.fillText(line, 0, baseline * scale);
-    return { image, width, height, baseline };
-  });
+export function drawLine(line: string, style: TextStyle): DrawnLine {
+  const [height, baseline] = [style.size * 1.4, style.size * 1.05];
+  const width = Math.max(1, makeCanvas(style).measure(line));
+  const { image, context } = makeCanvas(style, width, height);
+  context.fillText(line, 0, baseline * scale);
+  return { image, width, height, baseline };
 }

@@ -2,8 +2,11 @@ import { groupBy } from 'lodash-es';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { Activity } from '../../../shared/records';
+import { textTypes } from '../../../shared/constants/texts';
+import type { Activity, ListElement, ListEntry } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import type { ListPdfOptions } from '../../contracts';
 import { getChecklistsText, getShownElements, loadAllPages, pageSize } from './listTable';
 import { type PdfColumn, writePdf } from './writePdf';
@@ -20,8 +23,28 @@ const columnWidths = { id: 20, text: 50, other: 35 };
 lazyModule('tavrin.list.export').factory(
   'makeListPdf',
   inject(
-    ['$filter', '$http', '$injector', '$translate', 'ElementsTextTemplates', 'TavrinFileService', 'TavrinStore', 'TavrinUrlService'],
-    ($filter, $http, $injector, $translate, ElementsTextTemplates, TavrinFileService, TavrinStore, TavrinUrlService) => {
+    [
+      '$filter',
+      '$http',
+      '$injector',
+      '$translate',
+      'ElementsTextTemplates',
+      'TavrinFileService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'TextfieldControlService',
+    ],
+    (
+      $filter,
+      $http,
+      $injector,
+      $translate,
+      ElementsTextTemplates,
+      TavrinFileService,
+      TavrinStore,
+      TavrinUrlService,
+      TextfieldControlService,
+    ) => {
       async function loadFont() {
         try {
           const { data } = await $http.get<Blob>(TavrinUrlService.getStaticStylePath('fonts/Roboto-Regular.ttf'), { responseType: 'blob' });
@@ -52,6 +75,15 @@ lazyModule('tavrin.list.export').factory(
         return `${userDisplayname ?? ''} (${time}) > ${attachments}${message ?? ''}`;
       }
 
+      /** Returns the lines of a formatted text without its markup. */
+      function getFormattedText(element: ListElement, listEntry: ListEntry) {
+        const text = getEntryValue(listEntry, element, 'text') ?? '';
+        const type = getEntryValue(listEntry, element, 'textType') ?? textTypes.PLAIN;
+        if (type === textTypes.HTML) return htmlToLines(text);
+        const plain = TextfieldControlService.convertRichText(text, type, textTypes.PLAIN);
+        return type === textTypes.MARKDOWN ? plain.replace(/\n{3,}/g, '\n\n').trim() : plain;
+      }
+
       return async (options) => {
         const { listId, includeChecklists, includeComments, includeRichText } = options;
         const [font, entries, allElements, ecMap, comments] = await Promise.all([
@@ -60,6 +92,7 @@ lazyModule('tavrin.list.export').factory(
           TavrinStore.elements({ listId }).load(),
           TavrinStore.whenEcMapReady,
           includeComments ? loadComments(listId) : [],
+          includeRichText ? TextfieldControlService.loadMarkdown() : null,
         ]);
         const elements = getShownElements(allElements, options).map((element) => ({
           element,
@@ -76,8 +109,10 @@ lazyModule('tavrin.list.export').factory(
             repeats: element.isPrimary,
           })),
         ];
-        if (includeChecklists) columns.push({ header: $translate.instant('CHECKLISTS'), dataKey: 'checklists', width: columnWidths.other });
-        if (includeComments)
+        // Empty columns of fields can be filled in by hand.
+        if (includeChecklists && entries.some(({ checklists }) => checklists?.length))
+          columns.push({ header: $translate.instant('CHECKLISTS'), dataKey: 'checklists', width: columnWidths.other });
+        if (entries.some(({ id }) => commentsByEntry[id]))
           columns.push({ header: $translate.instant('ACTIVITIES.COMMENTS'), dataKey: 'comments', width: columnWidths.other });
 
         const rows = entries.map((listEntry) => ({
@@ -87,7 +122,9 @@ lazyModule('tavrin.list.export').factory(
           ...Object.fromEntries(
             elements.map(({ element, category }) => [
               element.uuid,
-              ElementsTextTemplates[category]?.({ element, listEntry, options: { includeRichText } }) ?? '',
+              category === 'Textfield' && includeRichText
+                ? getFormattedText(element, listEntry)
+                : (ElementsTextTemplates[category]?.({ element, listEntry }) ?? ''),
             ]),
           ),
         }));

@@ -38,3 +38,20 @@ test('each page of a wide table begins with the columns that identify its rows',
   const headers = [...text.matchAll(/\((Id|Title|F\d+)\) Tj/g)].map(([, header]) => header);
   expect(headers.join(' ')).toBe('Id Title F0 F1 F2 F3 F4 Id Title F5 F6 F7 F8 F9 Id Title F10 F11');
 });
+
+test('rows that are longer than a page keep all words in every table, and leave no page empty', async () => {
+  const write = (word: string, count: number) => Array.from({ length: count }, (_, index) => `${word}${index}`).join(' ');
+  const fields = Array.from({ length: 10 }, (_, index) => ({ header: `F${index}`, dataKey: `f${index}`, width: 35 }));
+  // more lines than three pages have
+  const lines = write('line', 150).replaceAll(' ', '\n');
+  const texts = { f0: lines, f8: lines.replaceAll('line', 'late'), f9: write('word', 3000), f3: '日本\n'.repeat(150).trim() };
+  const pdf = await writePdf([{ header: 'Id', dataKey: 'id', width: 20, repeats: true }, ...fields], [{ id: 7, ...texts }], null).text();
+  const pages = pdf.split(/\/Type \/Page\b/).slice(1);
+  const printed = pages.map((page) => [...page.matchAll(/\((.*)\) Tj/g)].flatMap(([, line]) => line.split(' ')));
+  const words = [...texts.f0.split('\n'), ...texts.f8.split('\n'), ...texts.f9.split(' ')];
+  expect(printed.flat().filter((word) => /^(line|late|word)\d/.test(word))).toEqual(words);
+  expect(pdf.match(/\/I\d+ Do/g)).toHaveLength(150);
+  // four pages with the first lines, as many with the others, and the words on wide lines
+  expect(pages.length).toBeLessThan(14);
+  expect(Math.min(...printed.map((page) => page.length))).toBeGreaterThan(15);
+});

@@ -1,6 +1,6 @@
 import { jsPDF } from 'jspdf';
 import type { PdfRow } from '../../contracts';
-import { drawLines, needsFontOfDevice } from './drawnText';
+import { breakLines, drawLine, needsFontOfDevice } from './drawnText';
 
 // all lengths are in points
 const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
@@ -35,7 +35,9 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
 
   function write(text: string, style: keyof PdfFonts, size: number, x = left) {
     if (needsFontOfDevice(text)) {
-      for (const { image, width, height, baseline } of drawLines(text, { size, isBold: style === 'bold', maxWidth: wrapWidth })) {
+      const look = { size, isBold: style === 'bold' };
+      for (const line of breakLines(text, wrapWidth, look)) {
+        const { image, width, height, baseline } = drawLine(line, look);
         breakPageIfDue();
         pdf.addImage(image, 'PNG', x, y - baseline, width, height, undefined, 'FAST');
         y += size + 5;

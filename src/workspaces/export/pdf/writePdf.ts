@@ -1,7 +1,7 @@
 import { jsPDF } from 'jspdf';
-import { autoTable } from 'jspdf-autotable';
-import { partition } from 'lodash-es';
-import { type DrawnLine, drawLines, needsFontOfDevice } from './drawnText';
+import { autoTable, type Cell } from 'jspdf-autotable';
+import { partition, sumBy } from 'lodash-es';
+import { breakLines, drawLine, needsFontOfDevice } from './drawnText';
 
 export interface PdfColumn {
   header: string;
@@ -12,11 +12,36 @@ export interface PdfColumn {
   repeats?: boolean;
 }
 
-/** Columns that do not fit are continued on further pages. The built-in font only has Latin letters. */
-export function writePdf(given: PdfColumn[], rows: Record<string, string | number>[], fontInBase64: string | null): Blob {
-  const [repeated, others] = partition(given, ({ repeats }) => repeats);
-  // repeated columns come first on each page, and after the others they would start a page of their own
-  const columns = [...repeated, ...others];
+type PdfRow = Record<string, string | number>;
+
+/** In millimetres. */
+const margin = 14;
+/** The characters that about fit onto a page in a narrow column. */
+const pageOfText = 1500;
+
+/**
+ * Returns the columns of each table: those that repeat, and as many others as fit onto a page. A column with texts of several pages follows in
+ * a table of its own, so that it can be wide.
+ */
+function groupColumns(columns: readonly PdfColumn[], rows: readonly PdfRow[], pageWidth: number): PdfColumn[][] {
+  const [repeated, others] = partition(columns, ({ repeats }) => repeats);
+  const [long, short] = partition(others, ({ dataKey }) => rows.some((row) => String(row[dataKey] ?? '').length > pageOfText));
+  const room = Math.floor(pageWidth - 2 * margin - sumBy(repeated, 'width'));
+  const groups: PdfColumn[][] = [];
+  for (const column of short) {
+    const group = groups.at(-1);
+    if (group && sumBy([...group, column], 'width') <= room) group.push(column);
+    else groups.push([column]);
+  }
+  for (const column of long) groups.push([{ ...column, width: Math.max(column.width, room) }]);
+  return groups.length > 0 ? groups.map((group) => [...repeated, ...group]) : [repeated];
+}
+
+/**
+ * Columns that do not fit are continued in further tables below each other. Each has its own row heights, because a long text would leave
+ * empty pages in the others. The built-in font only has Latin letters.
+ */
+export function writePdf(columns: PdfColumn[], rows: PdfRow[], fontInBase64: string | null): Blob {
   const pdf = new jsPDF({ orientation: 'landscape' });
   if (fontInBase64) {
     pdf.addFileToVFS('Roboto.ttf', fontInBase64);
@@ -24,32 +49,55 @@ export function writePdf(given: PdfColumn[], rows: Record<string, string | numbe
     pdf.setFont('Roboto');
   }
   const { scaleFactor } = pdf.internal;
-  const drawn = new Map<unknown, DrawnLine[]>();
-  autoTable(pdf, {
-    didParseCell({ cell, column }) {
-      const text = cell.text.join('\n');
-      if (!needsFontOfDevice(text)) return;
-      const width = columns.find(({ dataKey }) => dataKey === column.dataKey)?.width ?? 40;
-      const maxWidth = (width - cell.padding('horizontal')) * scaleFactor;
-      const color = cell.section === 'head' ? '#fff' : '#505050';
-      const lines = drawLines(text, { size: cell.styles.fontSize, isBold: cell.section === 'head', color, maxWidth });
-      drawn.set(cell, lines);
-      // the row needs the height of all lines
-      cell.text = lines.map(() => ' ');
-    },
-    didDrawCell({ cell }) {
-      const lineHeight = (cell.styles.fontSize * pdf.getLineHeightFactor()) / scaleFactor;
-      for (const [index, { image, width, height }] of (drawn.get(cell) ?? []).entries()) {
-        const [x, y] = [cell.x + cell.padding('left'), cell.y + cell.padding('top') + index * lineHeight];
-        pdf.addImage(image, 'PNG', x, y, width / scaleFactor, height / scaleFactor, undefined, 'FAST');
-      }
-    },
-    columns: columns.map(({ header, dataKey }) => ({ header, dataKey })),
-    body: rows,
-    horizontalPageBreak: true,
-    horizontalPageBreakRepeat: repeated.map(({ dataKey }) => dataKey),
-    columnStyles: Object.fromEntries(columns.map(({ dataKey, width }) => [dataKey, { cellWidth: width }])),
-    styles: fontInBase64 ? { font: 'Roboto', fontStyle: 'normal' } : {},
+  const styleOf = ({ section, styles }: Cell) => ({
+    size: styles.fontSize,
+    isBold: section === 'head',
+    color: section === 'head' ? '#fff' : '#505050',
   });
+
+  for (const [index, group] of groupColumns(columns, rows, pdf.internal.pageSize.getWidth()).entries()) {
+    if (index > 0) pdf.addPage();
+    let lines: string[] = [];
+    autoTable(pdf, {
+      didParseCell({ cell, column }) {
+        if (!cell.text.some(needsFontOfDevice)) return;
+        const maxWidth = (group.find(({ dataKey }) => dataKey === column.dataKey)?.width ?? 0) - cell.padding('horizontal');
+        cell.text = cell.text.flatMap((line) =>
+          needsFontOfDevice(line)
+            ? breakLines(line, maxWidth * scaleFactor, styleOf(cell))
+            : pdf.splitTextToSize(line, maxWidth, { fontSize: cell.styles.fontSize }),
+        );
+        cell.styles.overflow = 'visible';
+      },
+      // the browser draws what the font lacks, after the background of the cell
+      willDrawCell({ cell }) {
+        lines = cell.text;
+        cell.text = lines.map((line) => (needsFontOfDevice(line) ? '' : line));
+      },
+      didDrawCell({ cell }) {
+        const { fontSize } = cell.styles;
+        const lineHeight = fontSize * pdf.getLineHeightFactor();
+        for (const [position, line] of lines.entries()) {
+          if (!needsFontOfDevice(line)) continue;
+          const { image, width, height, baseline } = drawLine(line, styleOf(cell));
+          // the table writes its first line 0.85 font sizes below the top
+          const [left, top] = [cell.x + cell.padding('left'), position * lineHeight + 0.85 * fontSize - baseline];
+          const y = cell.y + cell.padding('top') + top / scaleFactor;
+          pdf.addImage(image, 'PNG', left, y, width / scaleFactor, height / scaleFactor, undefined, 'FAST');
+        }
+        // the header is drawn on each page
+        cell.text = lines;
+      },
+      columns: group.map(({ header, dataKey }) => ({ header, dataKey })),
+      body: rows,
+      margin,
+      startY: margin,
+      tableWidth: 'wrap',
+      // only rows that are longer than a page are split
+      rowPageBreak: 'avoid',
+      columnStyles: Object.fromEntries(group.map(({ dataKey, width }) => [dataKey, { cellWidth: width }])),
+      styles: fontInBase64 ? { font: 'Roboto', fontStyle: 'normal' } : {},
+    });
+  }
   return pdf.output('blob');
 }
