@@ -128,6 +128,32 @@ test('two users see the same order, which keeps a card below the one that it was
   await other.context().close();
 });
 
+test('columns that others add or move do not interrupt somebody who types', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  const board = await makeBoard(ada, cards);
+  await shareList(ada, board.list, ben);
+  await openAs(page, ada, board.path);
+  const line = boardCell(page, 'Doing').getByRole('textbox');
+  await line.click();
+  await page.keyboard.type('Order wood');
+  await page.keyboard.press('ArrowLeft');
+  await makeEntry(ben, board.list, 'Stray');
+  await expect(boardCell(page, 'No Stage')).toBeVisible();
+  await page.keyboard.type('!');
+  await expect(line).toHaveText('Order woo!d');
+
+  await page.getByRole('button', { name: 'Add a column' }).click();
+  await page.keyboard.type('Lat');
+  const fields: { id: number; name: string }[] = await ask(ben, 'GET', `lists/${board.list.id}/elements`);
+  const order = { toSortId: [], beforeAnchorId: -1 };
+  await ask(ben, 'PUT', `lists/${board.list.id}/elements/${fields.find(({ name }) => name === 'Stage')?.id}/kanbanSort`, order);
+  await expect(page.locator('.tavrin-kanban-view__column').first()).toContainText('No Stage');
+  await page.keyboard.type('er\n');
+  await expect(boardCell(page, 'Later').getByRole('textbox')).toBeFocused();
+  await expect(page.getByRole('button', { name: 'Add a column' })).toBeVisible();
+  await expect(line).toHaveText('Order woo!d');
+});
+
 test('selects, moves and adds cards across columns and swimlanes by keyboard', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Lights: { stage: 'To do', owners: [ada.id] } }, { sections: 'owner' });

@@ -1,5 +1,6 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { drawElement, drawIcon } from '../../binding/utils/drawElement';
+import { getFocused } from '../../binding/utils/focus';
 import type { ListElement } from '../../shared/records';
 import { type BoardContext, classes } from './boardContext';
 import { indexOfCombination } from './combinations';
@@ -56,7 +57,8 @@ function openCategoryForm({ $injector, model, focusNextAddedKanbanList }: BoardC
     close();
     button.focus();
   });
-  input.addEventListener('blur', () => input.value || close());
+  // The field also loses the focus for a moment when the columns are drawn again.
+  input.addEventListener('blur', () => setTimeout(() => input.value || getFocused() === input || close()));
   setBusy(false);
   button.hidden = true;
   button.after(form);

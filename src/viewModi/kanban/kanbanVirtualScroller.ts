@@ -1,4 +1,4 @@
-import { once } from 'lodash-es';
+import { memoize, once } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
@@ -120,9 +120,12 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     return built;
   }
 
+  const drawAddCell = (...controls: HTMLElement[]) => drawColumn(...controls).addClass('tavrin-kanban-view__column--add');
+  /** Built once, since they may hold a name that the user is typing. */
+  const getAddCell = memoize((axis: Axis) => drawAddCell(drawAddControl(context, axis)));
   function renderAddCell({ rowIndex, columnIndex }: CellPosition) {
-    const axis = rowIndex === 0 && columnIndex === orders.x.length ? 'x' : columnIndex === 0 && rowIndex === orders.y.length ? 'y' : null;
-    return drawColumn(...(axis ? [drawAddControl(context, axis)] : [])).addClass('tavrin-kanban-view__column--add');
+    if (rowIndex === 0 && columnIndex === orders.x.length) return getAddCell('x');
+    return columnIndex === 0 && rowIndex === orders.y.length ? getAddCell('y') : drawAddCell();
   }
 
   function renderColumn(position: CellPosition) {
@@ -142,10 +145,12 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
 
   function rerender() {
     const focused = getFocused();
+    const typedIn = context.valuesOfFocusedAddItemControl;
     scroller.rerenderViewport({ newColumnCount: countAlong('x'), newRowCount: countAlong('y') });
     applySizes();
     // Cells lose the focus when they are removed from the page.
     if (focused?.isConnected && !getFocused()) focusWithoutScrolling(focused);
+    else if (typedIn && !getFocused()) listApi(typedIn).selectAddItemControl();
     options.updateMobileScrollSnappingState({ columnCount: countAlong('x'), userHasPermissionsToAddColumn: mayExtend('x') });
   }
 

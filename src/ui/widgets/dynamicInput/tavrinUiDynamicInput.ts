@@ -70,8 +70,8 @@ module('tavrin.ui.forms').directive(
         const claimsKeys = attributes.requestExclusiveKeyListenerAccess !== 'false';
         const identifier = `tavrin-ui-input-${scope.$id}`;
         let hasFocus = false;
-        /** The selection when the focus has left, and the text at that time. */
-        let left: { range: Range; text: string } | undefined;
+        /** The selection when the focus has left, and the text at that time. A `Range` would not follow the field to another place. */
+        let left: { selected: [Node, number, Node, number]; text: string } | undefined;
 
         const readText = () => utils.getPlainTextValueOfContentEditableElement({ element, trim: attributes.trim !== 'false' });
         const valueNow = () => model$.getValue() ?? '';
@@ -133,19 +133,17 @@ module('tavrin.ui.forms').directive(
           .on('focusin', ($event) => {
             hasFocus = true;
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
-            const selection = document.getSelection();
-            if (left?.text && left.text === readText()) {
+            if (left?.text && left.text === readText() && element[0].contains(left.selected[0])) {
               // the user goes on writing after a question, or comes back from another window
-              selection?.removeAllRanges();
-              selection?.addRange(left.range);
+              document.getSelection()?.setBaseAndExtent(...left.selected);
             } else utils.placeCaretAtEndOfContentEditableElement(element);
             scope.$applyAsync(() => onFocus({ $event, value: valueNow() }));
           })
           .on('focusout', ($event) => {
             hasFocus = false;
-            const selection = document.getSelection();
-            const isInside = element[0].contains(selection?.anchorNode ?? null);
-            left = isInside ? { range: selection!.getRangeAt(0).cloneRange(), text: readText() } : undefined;
+            const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection()!;
+            const isInside = anchorNode && focusNode && element[0].contains(anchorNode);
+            left = isInside ? { selected: [anchorNode, anchorOffset, focusNode, focusOffset], text: readText() } : undefined;
             release();
             scope.$applyAsync(() => onBlur({ $event, value: valueNow() }));
           });

@@ -146,7 +146,7 @@ test('a growing field keeps its unsent text, and pastes plain text', async () =>
   expect(onBlur).toHaveBeenLastCalledWith(null, '');
 });
 
-test('the caret stays in its place while another element has the focus', async () => {
+test('the caret stays in its place while another element has the focus, or the field is moved', async () => {
   const { injector } = setUp();
   const model$ = ObservableValue('one two');
   const markup = '<div><tavrin-ui-dynamic-input tav-model="model$"></tavrin-ui-dynamic-input><button></button></div>';
@@ -158,6 +158,12 @@ test('the caret stays in its place while another element has the focus', async (
   field.focus();
   await userEvent.keyboard('!');
   expect(model$.getValue()).toBe('one! two');
+
+  // such as the column of a board that gets another place
+  element[0].append(field);
+  field.focus();
+  await userEvent.keyboard('!');
+  expect(model$.getValue()).toBe('one!! two');
   release();
 });
 
