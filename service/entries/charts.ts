@@ -3,6 +3,7 @@ import type { Stamp } from '../../src/shared/records';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getPrimaryColumn } from '../../src/shared/utils/entries/sorting';
+import { sumUp } from '../../src/shared/utils/sums';
 import { filterEntries, isLive } from '../../src/shared/utils/views/listData';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -31,10 +32,9 @@ interface Group {
 const valueIn = (entry: ListEntry, key: string): unknown => Reflect.get(entry, key);
 
 const { SUM, AVG, MIN, MAX } = CODES.aggregateModi;
-const add = (numbers: number[]) => numbers.reduce((sum, number) => sum + number, 0);
 const aggregations: Record<string, (numbers: number[]) => number> = {
-  [SUM]: add,
-  [AVG]: (numbers) => (numbers.length ? add(numbers) / numbers.length : 0),
+  [SUM]: sumUp,
+  [AVG]: (numbers) => (numbers.length ? sumUp(numbers) / numbers.length : 0),
   [MIN]: (numbers) => numbers.reduce((best, number) => Math.min(best, number), numbers[0] ?? 0),
   [MAX]: (numbers) => numbers.reduce((best, number) => Math.max(best, number), numbers[0] ?? 0),
 };
@@ -82,7 +82,7 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
     if (elementId === 'COUNT') return entries.length;
     const key = columnOf(find(elementId));
     const numbers = entries.map((entry) => Number.parseFloat(String(valueIn(entry, key)))).filter((number) => !Number.isNaN(number));
-    return (aggregations[aggregateModus ?? SUM] ?? add)(numbers);
+    return (aggregations[aggregateModus ?? SUM] ?? sumUp)(numbers);
   };
   const sorted = sortBy([...groups.values()], 'place', ({ name }) => name.toLowerCase());
   const dates = isDate ? sorted.map(({ name }) => name) : [];

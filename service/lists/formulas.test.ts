@@ -25,6 +25,22 @@ it.each([
   expect(evaluateFormula(parseFormula(text, names).withIds, source)).toEqual({ value: expected, valueErrorMessage: null });
 });
 
+/** Binary fractions are not exact: without rounding, the first result would be 2.8e-17. */
+it.each([
+  ['0.3 - 0.1 - 0.2', 0],
+  ['0.1 - 0.3 + 0.2', 0],
+  ['-(0.1 - 0.1)', 0],
+  ['12345.67 - 12345.62 - 0.05', 0],
+  ['12345.67 - (12345.62 + 0.01)', 0.04],
+  ['1000000.1 * 3 - 3000000.3', 0],
+  ['0.1 * 3', 0.3],
+  ['10 / 3', 3.33333333333333],
+  ['1700000000001 - 1700000000000', 1],
+  ['9007199254740991 - 0', 9007199254740991],
+])('%s is computed as on paper', (text, expected) => {
+  expect(evaluateFormula(parseFormula(text, names).withIds, source).value).toBe(expected);
+});
+
 it('stores uuids instead of names', () => {
   expect(parseFormula('Sum( {Tasks:Effort} ) + {Net price}', names).withIds).toBe(`sum(${id(3)}:${id(4)}) + ${id(2)}`);
 });

@@ -1,6 +1,7 @@
 import { type ErrorCodeKey, TavrinErrorCodes } from '../../src/shared/errorCodes';
 import type { Uuid } from '../../src/shared/records';
 import { notANumber } from '../../src/shared/utils/entries/formulaErrors';
+import { roundResult, sumUp } from '../../src/shared/utils/sums';
 import { describedFailure, Failure, type Refusal } from '../http/errors';
 
 /**
@@ -16,12 +17,12 @@ export type Formula =
   | { kind: 'sign'; operand: Formula }
   | { kind: 'operation'; sign: string; left: Formula; right: Formula };
 
-const average = (values: number[]) => (values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : 0);
+const average = (values: number[]) => (values.length ? sumUp(values) / values.length : 0);
 const choose = (better: (...values: number[]) => number) => (values: number[]) => (values.length ? better(...values) : 0);
 
 /** Aggregate functions over the filled values of referenced entries. */
 const aggregations = {
-  sum: (values: number[]) => values.reduce((sum, value) => sum + value, 0),
+  sum: sumUp,
   avg: average,
   min: (values: number[]) => values.reduce((best, value) => Math.min(best, value), values[0] ?? 0),
   max: (values: number[]) => values.reduce((best, value) => Math.max(best, value), values[0] ?? 0),
@@ -268,6 +269,17 @@ export interface Source {
   valuesOf(reference: Uuid, field: Uuid): (number | null)[];
 }
 
+/** Returns all terms of a sum, so that only their total is rounded: after 900.05 - 900, a remainder would no longer look small. */
+function termsOf(formula: Formula, source: Source, sign = 1, terms: number[] = []): number[] {
+  if (formula.kind === 'sign') return termsOf(formula.operand, source, -sign, terms);
+  if (formula.kind !== 'operation' || !'+-'.includes(formula.sign)) terms.push(sign * compute(formula, source));
+  else {
+    termsOf(formula.left, source, sign, terms);
+    termsOf(formula.right, source, formula.sign === '-' ? -sign : sign, terms);
+  }
+  return terms;
+}
+
 function compute(formula: Formula, source: Source): number {
   switch (formula.kind) {
     case 'number':
@@ -281,9 +293,8 @@ function compute(formula: Formula, source: Source): number {
     case 'sign':
       return -compute(formula.operand, source);
     default: {
+      if (formula.sign === '+' || formula.sign === '-') return sumUp(termsOf(formula, source));
       const [left, right] = [compute(formula.left, source), compute(formula.right, source)];
-      if (formula.sign === '+') return left + right;
-      if (formula.sign === '-') return left - right;
       if (formula.sign === '*') return left * right;
       if (right === 0) throw formulaFailure('FORMULA_DIVISION_BY_ZERO');
       return left / right;
@@ -298,7 +309,7 @@ export interface FormulaValue {
 
 export function evaluateFormula(withIds: string, source: Source): FormulaValue {
   try {
-    const value = compute(readStored(withIds), source);
+    const value = roundResult(compute(readStored(withIds), source));
     return Number.isFinite(value) ? { value, valueErrorMessage: null } : { value: null, valueErrorMessage: notANumber };
   } catch (error) {
     if (!(error instanceof Failure)) throw error;

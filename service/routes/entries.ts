@@ -20,6 +20,7 @@ import {
   removeEntries,
   restoreEntries,
 } from '../entries/changes';
+import { computeEarlierResults, queueEarlierResults } from '../entries/earlierResults';
 import { mergeChecklists } from '../entries/mergeChecklists';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
@@ -57,6 +58,9 @@ function restore(list: List, grant: Grant, id: string) {
   if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
   return toEntryChange(list, grant, entry.id);
 }
+
+export const seed = queueEarlierResults;
+export const due = computeEarlierResults;
 
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {

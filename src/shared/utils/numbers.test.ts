@@ -22,6 +22,7 @@ test('formats numbers according to the user and the field', () => {
     [1234.5, DECIMAL_COMMA, 'currency', '€ 1.234,50'],
     ['12 apples', DECIMAL_POINT, 'integer', '12'],
     [0, DECIMAL_POINT, undefined, '0.00'],
+    [-0.001, DECIMAL_POINT, 'currency', '€ 0.00'],
     ['apples', DECIMAL_POINT, undefined, ''],
     [Number.NaN, DECIMAL_POINT, undefined, ''],
     [null, DECIMAL_POINT, undefined, ''],

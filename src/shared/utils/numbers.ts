@@ -21,7 +21,9 @@ const formatters = new Map<string, Intl.NumberFormat>();
 function getFormatter(locale: string, minimumFractionDigits: number): Intl.NumberFormat {
   const key = `${locale}${minimumFractionDigits}`;
   let formatter = formatters.get(key);
-  if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, { minimumFractionDigits, maximumFractionDigits: 2 })));
+  // without a minus before zeros
+  const options = { minimumFractionDigits, maximumFractionDigits: 2, signDisplay: 'negative' } as const;
+  if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, options)));
   return formatter;
 }
 

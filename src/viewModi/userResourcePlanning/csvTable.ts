@@ -2,6 +2,7 @@ import { range } from 'lodash-es';
 import type { Moment } from '../../shared/dateTime';
 import type { User } from '../../shared/records';
 import { toNumberInput } from '../../shared/utils/numbers';
+import { roundResult } from '../../shared/utils/sums';
 import { type Day, fromDay, toDay, type Unit } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type UserWorkload } from '../timeAxis/workload';
 
@@ -37,7 +38,9 @@ export function buildWorkloadTable({ statistics, users, unit, startDate, endDate
       const period = toDay(fromDay(day).startOf(unit));
       sums.set(period, (sums.get(period) ?? 0) + workload);
     }
-    return periods.map((period) => sums.get(toDay(period))).map((hours) => (hours ? `${toNumberInput(hours, decimalFormat)}h` : ''));
+    return periods
+      .map((period) => sums.get(toDay(period)))
+      .map((hours) => (hours ? `${toNumberInput(roundResult(hours), decimalFormat)}h` : ''));
   }
 
   const rows = users

@@ -18,6 +18,7 @@ import type {
 import { filterLongList } from '../arrays';
 import { getPrimaryColumn } from '../entries/sorting';
 import { isFilterEmpty } from '../filters/filterTrees';
+import { sumUp } from '../sums';
 import { findLiveMatches, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
 
 /** The ids of categories or users that all entries of a column or section have. [] means no value. */
@@ -169,8 +170,8 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
   const sum = (sums: Cell[]): BoardSum[] =>
     getValue
       ? sums.map(({ tags, entries, matches }) => ({
-          aggregation: sumBy(entries, getValue),
-          filteredAggregation: sumBy(matches, getValue),
+          aggregation: sumUp(entries.map(getValue)),
+          filteredAggregation: sumUp(matches.map(getValue)),
           ...tags,
         }))
       : [];

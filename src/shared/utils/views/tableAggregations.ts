@@ -4,6 +4,7 @@ import type { FilterTree, ListEntry, TableAggregations } from '../../records';
 import { getPrimaryColumn } from '../entries/sorting';
 import { type EntryScope, findMatches } from '../filters/filterAndPage';
 import { isFilterEmpty } from '../filters/filterTrees';
+import { makeSum } from '../sums';
 import type { ListData } from './listData';
 
 /** Keyed by the uuid of the field. Null means no aggregation. If missing, the default of its type is used. */
@@ -24,7 +25,7 @@ interface Aggregation {
 }
 
 function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
-  let sum = 0;
+  const sum = makeSum();
   let lowest: number | undefined;
   let highest: number | undefined;
   return {
@@ -32,16 +33,16 @@ function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
       if (value === undefined || value === null) return;
       const number = typeof value === 'number' ? value : Number.parseFloat(value as string);
       if (Number.isNaN(number)) return;
-      sum += number;
+      sum.add(number);
       if (lowest === undefined || number < lowest) lowest = number;
       if (highest === undefined || number > highest) highest = number;
     },
     getFigure(entryCount) {
       switch (id) {
         case SUM.id:
-          return sum;
+          return sum.getTotal();
         case AVG.id:
-          return entryCount > 0 ? sum / entryCount : 0;
+          return entryCount > 0 ? sum.getTotal() / entryCount : 0;
         case MIN.id:
           return lowest;
         case MAX.id:
