@@ -35,6 +35,8 @@ export const assigneeFollowed = makeEvent<[userId: number, entry: { listId: numb
 export const activityAdded = makeEvent<[activity: StoredActivity]>();
 /** The alarm of an entry that is not archived went off. */
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
+/** The reminders before the dates of a field have changed: those of one entry, or the default ones. */
+export const dateRemindersChanged = makeEvent<[elementId: number, entryId?: number]>();
 /** Days begin at another time for the user. */
 export const timezoneChanged = makeEvent<[userId: number]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */

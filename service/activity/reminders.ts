@@ -1,14 +1,15 @@
+import { uniqBy } from 'lodash-es';
 import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '../../src/shared/records';
 import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf } from '../access/rights';
-import { table } from '../db/database';
+import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
-import { entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
+import { dateRemindersChanged, entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
 import { seenBy } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
@@ -80,6 +81,10 @@ const pushReminder = (action: 'create' | 'update' | 'delete' | 'activate', remin
 
 /* ---------------------------------------------------------------- making, changing */
 
+const noteChange = ({ elementId, entryId }: StoredReminder): void => {
+  if (elementId) dateRemindersChanged.emit(elementId, entryId);
+};
+
 type NewReminder = Pick<StoredReminder, 'uuid' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate'>;
 
 /** Unlike `now`, it does not stay in the future for days after the clock of the machine was wrong for a moment. */
@@ -103,6 +108,7 @@ export function makeReminder(userId: number, given: NewReminder): StoredReminder
     firedFor: null,
   });
   pushReminder('create', reminder);
+  noteChange(reminder);
   return reminder;
 }
 
@@ -160,12 +166,62 @@ export function changeReminder(held: StoredReminder, user: StoredUser, change: R
   if (timeToPostpone) Object.assign(changes, postponed(timeToPostpone, user));
   const changed = reminders.update(held.id, changes);
   pushReminder('update', changed);
+  if (changed.offset !== held.offset) noteChange(changed);
   return changed;
 }
 
 export function removeReminder(reminder: StoredReminder): void {
   pushReminder('delete', reminder);
   reminders.remove(reminder.id);
+  noteChange(reminder);
+}
+
+/* ------------------------------------------------------------- repeating entries */
+
+/**
+ * Returns the reminders of the entry that comes after this one in a series: the same, and the default ones of users who have none there.
+ * Reminders at a fixed time are not repeated.
+ */
+function repeatedReminders(model: StoredEntry, elementId: number): Pick<StoredReminder, 'userId' | 'offset'>[] {
+  const element = elements.get(elementId);
+  const own = reminders.where({ entryId: model.id, elementId });
+  const defaults = reminderTemplates
+    .where({ elementId })
+    .filter(({ userId }) => !own.some((reminder) => reminder.userId === userId))
+    .map(({ userId, offset }) => ({ userId, offset: normalizeDurationString(offset) }));
+  return uniqBy([...own, ...defaults], ({ userId, offset }) => `${userId} ${offset}`).filter(({ userId }) =>
+    seesDate(userId, model, element),
+  );
+}
+
+/** Returns when the first reminder of the next entry in a series goes off, if it has any. */
+export const firstAlarmOf = (model: StoredEntry, elementId: number, date: string): Stamp | undefined =>
+  repeatedReminders(model, elementId)
+    .flatMap(({ userId, offset }) => alarmFor(date, offset, users.get(userId)) ?? [])
+    .sort()[0];
+
+/** Gives an entry the reminders of the one before it in a series. Those that were due before `since` do not go off any more. */
+export function repeatReminders(model: StoredEntry, entry: StoredEntry, elementId: number, since: Stamp): void {
+  const wanted = repeatedReminders(model, elementId);
+  const held = reminders.where({ entryId: entry.id, elementId });
+  const isSame = (one: (typeof wanted)[number]) => (other: typeof one) => one.userId === other.userId && one.offset === other.offset;
+  // a new entry already has the default ones, also of users who have chosen others for the series
+  const isNew = entry.created_at === now();
+  for (const reminder of isNew ? held : []) {
+    if (wanted.some(isSame(reminder))) continue;
+    pushReminder('delete', reminder);
+    reminders.remove(reminder.id);
+  }
+  for (const { userId, offset } of wanted) {
+    if (held.some(isSame({ userId, offset }))) continue;
+    const values = { userId, offset, listId: entry.listId, entryId: entry.id, elementId };
+    const alarmDate = ownAlarm(values);
+    const checked_at = alarmDate && alarmDate <= since ? now() : null;
+    pushReminder(
+      'create',
+      reminders.insert({ ...values, uuid: crypto.randomUUID(), alarmDate, checked_at, isPostponement: false, firedFor: null }),
+    );
+  }
 }
 
 /* --------------------------------------------------------- following the entries */

@@ -58,7 +58,7 @@ export function writeFeed(list: List, filterUuid?: string): string {
   const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, date, 'date'));
   const matching = matchingEntries(list, dated, filter);
   const span = { dateFrom: now(), dateTo: moment(now()).add(MAX_YEARS_AHEAD, 'year').toISOString() };
-  const repeated = date ? forecastEntries(matching, date, span) : [];
+  const repeated = date ? forecastEntries(list, filter, date, span) : [];
   const events = [...matching, ...repeated].flatMap((entry) => [
     'BEGIN:VEVENT',
     `UID:${entry.uuid}`,

@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { password, request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { reminders } from '../activity/reminders';
 import { openDatabase } from '../db/database';
-import { ask, codeOf, connect, makeList, meet, startWith, type TestList } from '../testing';
+import { ask, asStep, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
 import { recurrenceRules } from './recurrence';
 
 let service: TestService;
@@ -95,33 +96,69 @@ it('keeps the last day of an entry over several days when daylight saving time e
   expect([next[`${key}_date`], next[`${key}_endDate`]]).toEqual(['2025-10-25', '2025-10-27']);
 });
 
+/** Returns the titles of the occurrences that are not stored yet in the next 15 days, as the calendar shows them. */
+async function readComing(user: TestUser, list: TestList): Promise<string[]> {
+  const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];
+  const span = { dateFrom: new Date().toISOString(), dateTo: new Date(Date.now() + 15 * DAY).toISOString() };
+  const { virtualOccurrences } = await ask(user, 'POST', 'users/me/entries/calendar', { sources, ...span });
+  return virtualOccurrences.map(({ displayString }: any) => displayString);
+}
+
+it('continues in one list when its entry is moved, and when that is undone and done again, until the entry is deleted for good', async () => {
+  const fields = [{ name: 'Day', elementcategory: 4 }];
+  const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
+  const coming = async () => [(await readComing(ada, from)).length, (await readComing(ada, to)).length];
+  const entry = await from.add('Water', { [`${from.byName.Day.uuid}_date`]: day(1) });
+  const rule = await ask(ada, 'POST', rulesOf(from, entry), { ...daily, frequency: 'weekly' });
+  expect(await coming()).toEqual([2, 0]);
+  // an occurrence that was cancelled stays away in the other list too
+  const cancelled = await ask(ada, 'POST', `${from.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 1 });
+  await ask(ada, 'DELETE', `${from.path}/entries/${cancelled.uuid}`);
+  expect(await coming()).toEqual([1, 0]);
+
+  const [moved, undone] = [uuid(), uuid()];
+  const undo = (step: string, undoes: string) => ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(step, undoes));
+  const [there] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] }, asStep(moved));
+  expect(await coming()).toEqual([0, 1]);
+  await undo(undone, moved);
+  expect(await coming()).toEqual([1, 0]);
+  await undo(uuid(), undone);
+  expect(await coming()).toEqual([0, 1]);
+  await ask(ada, 'DELETE', `${to.path}/entries/${there.uuid}`);
+  expect(await coming()).toEqual([0, 1]);
+  await ask(ada, 'POST', `${to.path}/deprecated-entries/delete/filter`, { listEntryUuids: [there.uuid] });
+  const [{ deprecated_at }] = await ask(ada, 'GET', `${to.path}/recurrence/rules`);
+  expect([await coming(), deprecated_at]).toEqual([[0, 0], expect.any(String)]);
+});
+
+const stage = {
+  name: 'Stage',
+  elementcategory: 6,
+  resourceTags: [{ tag: 'stage' }],
+  elementData: {
+    predefinedCategories: [
+      { name: 'Open', resourceTags: [{ tag: 'todo' }] },
+      { name: 'Done', resourceTags: [{ tag: 'done' }] },
+    ],
+  },
+};
+const corvano = { 'tavrin-app-type': 'corvano' };
+
 it('creates the next task when one is completed, based on its date, up to the given number', async () => {
-  const stage = {
-    name: 'Stage',
-    elementcategory: 6,
-    resourceTags: [{ tag: 'stage' }],
-    elementData: {
-      predefinedCategories: [
-        { name: 'Open', resourceTags: [{ tag: 'todo' }] },
-        { name: 'Done', resourceTags: [{ tag: 'done' }] },
-      ],
-    },
-  };
-  const corvano = { 'tavrin-app-type': 'corvano' };
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }, stage], { headers: corvano });
   const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
   const key = `${list.byName.Stage.uuid}_categories`;
-  const entry = await list.add('Pay', { [`${list.byName.Day.uuid}_date`]: '2024-01-31', [key]: [open] });
+  const entry = await list.add('Pay', { [`${list.byName.Day.uuid}_date`]: day(3), [key]: [open] });
   await ask(ada, 'POST', rulesOf(list, entry), { type: 'task', frequency: 'weekly', interval: 2, count: 2 });
   const set = (uuid: string, state: number) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [key]: [state] }, corvano);
   await set(entry.uuid, done);
   // reopening the task takes the next one back
   await set(entry.uuid, open);
-  expect(await datesOf(list)).toEqual([[0, '2024-01-31']]);
+  expect(await datesOf(list)).toEqual([[0, day(3)]]);
   await set(entry.uuid, done);
   expect(await datesOf(list)).toEqual([
-    [0, '2024-01-31'],
-    [1, '2024-02-14'],
+    [0, day(3)],
+    [1, day(17)],
   ]);
   const next = (await list.all()).find(({ occurrence }) => occurrence?.sequence === 1);
   expect([next[key], (await ask(ada, 'GET', `${list.path}/entries/${entry.id}`)).occurrence.state]).toEqual([[open], 'taskDone']);
@@ -129,6 +166,78 @@ it('creates the next task when one is completed, based on its date, up to the gi
   // the next one stays if it was changed
   await set(entry.uuid, open);
   expect(await datesOf(list)).toHaveLength(2);
+});
+
+it('counts the next date of a task from today if it has none, and not from a date that is long past', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }, stage], { headers: corvano });
+  const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const key = `${list.byName.Stage.uuid}_categories`;
+  for (const [date, interval, next] of [
+    [null, 3, 3],
+    [-5, 1, 1],
+    [-5, 2, 1],
+    [-4, 2, 2],
+    [1, 2, 3],
+  ] as const) {
+    const entry = await list.add('Pay', { [`${list.byName.Day.uuid}_date`]: date === null ? null : day(date), [key]: [open] });
+    const rule = await ask(ada, 'POST', rulesOf(list, entry), { type: 'task', frequency: 'daily', interval });
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [key]: [done] }, corvano);
+    const made = (await list.all()).filter(({ occurrence }) => occurrence?.ruleId === rule.id && occurrence.sequence);
+    expect([date, interval, made.map((task) => task[`${list.byName.Day.uuid}_date`])]).toEqual([date, interval, [day(next)]]);
+  }
+});
+
+it('creates entries in time for the default reminders, which users with their own reminders in the series do not get', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, eve), roleId: 'workspaceUser' });
+  const place = { listId: list.id, elementId: list.byName.Day.id };
+  const entry = await list.add('Water', { [`${list.byName.Day.uuid}_date`]: day(5) });
+  await ask(eve, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), ...place, entryId: entry.id, offset: '1 day' }] });
+  await ask(ada, 'POST', rulesOf(list, entry), daily);
+  for (const user of [ada, eve])
+    await ask(user, 'POST', 'users/me/reminders/templates', { reminderTemplate: { ...place, offset: '1 week' } });
+  await vi.waitFor(async () => expect((await datesOf(list)).map(([, date]) => date)).toEqual([5, 6, 7].map(day)), 10_000);
+  const offsetsOf = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/reminders')).filter(({ listId }: any) => listId === list.id).map(({ offset }: any) => offset);
+  expect([await offsetsOf(ada), await offsetsOf(eve)]).toEqual([
+    ['1 week', '1 week'],
+    ['1 day', '1 day', '1 day'],
+  ]);
+});
+
+it('continues recurrences from before an update, unless all their entries were archived by then', async () => {
+  const former = await startService({ keep: true });
+  const max = await signUp(former, 'Max');
+  const list = await makeList(max, [{ name: 'Day', elementcategory: 4 }]);
+  const place = { listId: list.id, elementId: list.byName.Day.id };
+  const start = async (title: string) => {
+    const entry = await list.add(title, { [`${list.byName.Day.uuid}_date`]: day(2) });
+    const reminder = { uuid: uuid(), ...place, entryId: entry.id, offset: '1 day' };
+    await ask(max, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    const { id } = await ask(max, 'POST', rulesOf(list, entry), { ...daily, frequency: 'weekly', count: 3 });
+    return { entry, id };
+  };
+  const [going, ended] = [await start('Water'), await start('Rent')];
+  const second = await ask(max, 'POST', `${list.path}/recurrence/rules/${going.id}/occurrences`, { sequence: 1 });
+  await ask(max, 'DELETE', `${list.path}/entries/${ended.entry.uuid}`);
+  await former.close();
+  const database = openDatabase(former.folder);
+  database.transaction(() => {
+    for (const { id } of [going, ended]) recurrenceRules.update(id, { isPaused: undefined });
+    for (const { id } of reminders.where({ entryId: second.id })) reminders.remove(id);
+  });
+  database.close();
+
+  const updated = await startService({ folder: former.folder });
+  const authorization = `Bearer ${max.token}`;
+  const user: TestUser = { ...max, request: (method, path, body) => request(updated.url, method, path, body, { authorization }) };
+  expect(await readComing(user, list)).toEqual([]);
+  expect((await ask(user, 'GET', 'users/me/reminders')).map(({ entryId }: any) => entryId)).toEqual([going.entry.id, second.id]);
+  const path = `${list.path}/entries/${ended.entry.uuid}`;
+  await ask(user, 'PUT', `${path}/restore`);
+  await ask(user, 'DELETE', path);
+  expect(await readComing(user, list)).toEqual(['Rent']);
+  await updated.close();
 });
 
 it('rejects invalid rules, and those of other users', async () => {

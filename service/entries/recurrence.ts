@@ -1,9 +1,11 @@
 import { createRequire } from 'node:module';
+import { uniq } from 'lodash-es';
 import { v5 as deriveUuid } from 'uuid';
 import { type Moment, type MomentInput, moment } from '../../src/shared/dateTime';
 import {
   type CalendarSource,
   CODES,
+  type FilterTree,
   type List,
   type ListElement,
   type ListEntry,
@@ -12,12 +14,13 @@ import {
   type Uuid,
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { createRRule } from '../../src/shared/utils/dates/recurrence';
+import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurrence';
 import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
+import { firstAlarmOf, reminders, reminderTemplates, repeatReminders } from '../activity/reminders';
 import { now, table } from '../db/database';
 import { lists, users } from '../db/tables';
-import { taskToggled } from '../events';
+import { dateRemindersChanged, entryDeleted, entryWritten, taskToggled, timezoneChanged } from '../events';
 import { copyFile, files } from '../files/files';
 import { caller, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
@@ -40,10 +43,15 @@ export interface StoredRule extends RecurrenceRule {
    */
   nextSequence: number;
   nextAt: Stamp | null;
-  /** Occurrences that were detached from the rule. Their entries are independent. */
+  /** Occurrences that are not created any more: their entries were detached from the rule, or deleted before their day. */
   released: number[];
   /** The id of the newest entry, if it was moved to another list. The recurrence went with it, and returns if it is restored. */
   leftWith?: number;
+  /**
+   * Archiving all entries once ended a recurrence. Those that had ended in this way go on when one of their entries is restored. Missing
+   * until the first start of a server that knows this.
+   */
+  isPaused?: boolean;
 }
 
 export const recurrenceRules = table<StoredRule>('recurrenceRules', {
@@ -57,6 +65,7 @@ export const toRule = ({
   nextSequence: ___,
   released: ____,
   leftWith: _____,
+  isPaused: ______,
   ...rule
 }: StoredRule): RecurrenceRule => rule;
 
@@ -139,16 +148,42 @@ function pushRule(action: 'create' | 'delete', rule: StoredRule, held: readonly 
   });
 }
 
-/** Returns the entry that the next occurrence is modelled on: the newest that has not been removed. */
+const isLive = ({ deprecated_at }: StoredEntry) => !deprecated_at;
+
+/**
+ * Returns the entry that the next occurrence is modelled on: the newest, also if it was archived, since people tidy up what is done. A task
+ * that recurs on completion has to be there to be completed.
+ */
 export const modelOf = (rule: StoredRule): StoredEntry | undefined =>
-  rule.leftWith && getEntry(rule.leftWith)?.deprecated_at ? undefined : occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
+  rule.leftWith || rule.isPaused ? undefined : occurrencesOf(rule).findLast((entry) => rule.type === types.auto || isLive(entry));
+
+/** Returns the entry that decides who may end the recurrence, and to which list it goes. */
+export const currentEntryOf = (rule: StoredRule): StoredEntry | undefined => {
+  const held = occurrencesOf(rule);
+  return held.findLast(isLive) ?? held.at(-1);
+};
+
+/** Cancelled occurrences stay away: those whose entry was archived or deleted, or is independent now. */
+const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
+  new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
 
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
-/** Returns the values that are copied to the next occurrence. The state of a task, checked steps and places in trees are not. */
-function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown> {
+/** Returns the entry as the next occurrence begins: neither done nor archived, and with unchecked steps. */
+function reopened(list: List, entry: StoredEntry): StoredEntry {
   const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
+  const checklists = entry.checklists.map((checklist) => ({
+    ...checklist,
+    items: checklist.items.map((item) => ({ ...item, checked: false })),
+  }));
+  const state = task && { [task.listElementKey]: task.todo ? [task.todo.id] : [] };
+  return { ...entry, ...state, checklists, deprecated_at: null, deprecated_by: null };
+}
+
+/** Returns the values that are copied to the next occurrence. Places in trees are not. */
+function repeatedValues(list: List, model: StoredEntry): Record<string, unknown> {
+  const entry = reopened(list, model);
   const values: Record<string, unknown> = {};
   for (const element of elementsOf(list.id)) {
     if (isOfCategory('Subentries')(element) || isOfCategory('Dependencies')(element) || isOfCategory('Formula')(element)) continue;
@@ -159,12 +194,11 @@ function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown>
       const copies = files.where({ id: entry[key] ?? [] }).map((file) => copyFile(file, { listId: list.id, elementId: element.id }).id);
       values[key] = copies;
     }
-    if (task?.listElement.id === element.id) values[task.listElementKey] = task.todo ? [task.todo.id] : [];
   }
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,
     uuid: crypto.randomUUID(),
-    items: checklist.items.map((item) => ({ ...item, uuid: crypto.randomUUID(), checked: false })),
+    items: checklist.items.map((item) => ({ ...item, uuid: crypto.randomUUID() })),
   }));
   return { ...values, checklists };
 }
@@ -184,6 +218,8 @@ export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: n
     makeEntry(list, everything, { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone), uuid }),
   );
   const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id } });
+  // whoever has just ticked off a task needs no reminder of the next one that was due before
+  repeatReminders(model, entry, element.id, rule.type === types.task ? now() : rule.created_at);
   syncEntries(list.id, { toSender: true });
   return entry;
 }
@@ -192,25 +228,51 @@ export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: n
 
 export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'created_at' | 'updated_at' | 'deprecated_at'>;
 
-const next = (rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> => ({
-  nextSequence,
-  nextAt: rule.type === types.auto ? (dateOfSequence(rule, nextSequence)?.startOf('day').toISOString() ?? null) : null,
-});
+/** An entry is created when its day begins, or earlier if somebody is reminded of it before. */
+function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> {
+  const date = rule.type === types.auto ? dateOfSequence(rule, nextSequence) : null;
+  if (!date) return { nextSequence, nextAt: null };
+  const [model, element] = [modelOf(rule), elements.get(rule.elementId)];
+  const alarm = model && element && firstAlarmOf(model, element.id, written(date, Boolean(getEntryValue(model, element, 'hasTime'))));
+  const day = date.clone().startOf('day').toISOString();
+  return { nextSequence, nextAt: alarm && alarm < day ? alarm : day };
+}
+
+/** Plans the next occurrence again, after something has changed that decides when its entry is created. */
+function planAgain(rule: StoredRule): void {
+  const { id, nextSequence, nextAt, updated_at } = rule;
+  const planned = next(rule, nextSequence);
+  if (planned.nextAt !== nextAt) recurrenceRules.update(id, { ...planned, updated_at });
+}
+
+/**
+ * "Every month" on the 31st, and every year on 29 February, mean the last day where there is none. This does not apply to several days of a
+ * month, nor to weekdays.
+ */
+function dayOrLastOf({ frequency, byDay, byMonthDay = [] }: GivenRule, start: Moment): number | undefined {
+  const isByDate = !byDay?.length && (frequency === 'monthly' ? byMonthDay.length < 2 : frequency === 'yearly' && !byMonthDay.length);
+  const day = byMonthDay[0] ?? start.date();
+  return isByDate && day > 28 ? day : undefined;
+}
 
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
   if (entry.occurrence) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ENTRY_REPEATS');
   const dateTimeStart = given.dateTimeStart ?? getEntryValue(entry, element, 'date') ?? now();
   if (dateTimeStart < EARLIEST_START)
     throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.RECURRENCE_TOO_EARLY', { year: EARLIEST_START });
+  const start = moment.tz(dateTimeStart, given.timezone);
+  const dayOrLast = dayOrLastOf(given, start);
   const rule = recurrenceRules.insert({
     ...given,
-    dateTimeStart: new Date(moment.tz(dateTimeStart, given.timezone).valueOf()).toISOString(),
+    ...(dayOrLast && { dayOrLast }),
+    dateTimeStart: new Date(start.valueOf()).toISOString(),
     listId: list.id,
     elementId: element.id,
     userId: caller().user!.id,
     nextSequence: 1,
     nextAt: null,
     released: [],
+    isPaused: false,
   });
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
   // skip occurrences that are already in the past; a day without a time lasts until midnight
@@ -245,10 +307,11 @@ export function moveRecurrences(
   const copies = new Map(moved.map(([{ id }, copy]) => [id, copy]));
   for (const ruleId of new Set(moved.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
     const rule = recurrenceRules.get(ruleId);
-    const [model, element] = rule && !rule.deprecated_at ? [modelOf(rule), fieldFor(rule.elementId)] : [];
+    const [model, element] = rule && !rule.deprecated_at && !rule.leftWith ? [currentEntryOf(rule), fieldFor(rule.elementId)] : [];
     if (!rule || !model || !element || !copies.has(model.id)) continue;
-    const { id: _, created_at: __, updated_at: ___, leftWith: ____, ...values } = rule;
-    const continued = recurrenceRules.insert({ ...values, listId: element.listId, elementId: element.id });
+    const { id: _, created_at: __, updated_at: ___, ...values } = rule;
+    const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence);
+    const continued = recurrenceRules.insert({ ...values, released, listId: element.listId, elementId: element.id });
     const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
       const copy = copies.get(id);
       return copy ? writeEntry(copy.id, { occurrence: { ...occurrence, ruleId: continued.id, id: copy.id } }) : [];
@@ -269,9 +332,8 @@ export function makeDueOccurrences(): void {
     const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
     const date = dateOfSequence(rule, nextSequence);
-    if (model && date && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, date);
-    // occurrences that become due while the list, the field or the entries are archived are skipped, so that the recurrence continues
-    // when they are restored
+    if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
+    // occurrences that become due while the list or the field is archived are skipped, so that the recurrence continues with it
     recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
   }
 }
@@ -294,15 +356,68 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
   const sequence = occurrence.sequence + 1;
   const follower = findOccurrence(rule, sequence);
   if (isDone) {
-    const date = getEntryValue(entry, elements.get(rule.elementId), 'date');
-    if (!date || (rule.count && sequence >= rule.count) || follower) return;
-    const nextDate = calculatorOf({ ...rule, count: undefined }, date).after(date);
+    if ((rule.count && sequence >= rule.count) || follower) return;
+    const today = moment.tz(now(), caller().user?.timezone || rule.timezone).format('YYYY-MM-DD');
+    const search = followTaskDate(rule, getEntryValue(entry, elements.get(rule.elementId), 'date'), today);
+    const nextDate = createRRule({ rule: search.rule, recurrenceRuleType: RRule }).after(search.after);
     if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
   } else if (follower) takeBackTask(follower);
   syncEntries(listId, { toSender: true });
 }
 
 taskToggled.listen(followTask);
+
+/* ----------------------------------------------------------- following the entries */
+
+/** A recurrence that has left with an entry, or has waited for one, goes on when the entry is restored. */
+entryWritten.listen((entry, before) => {
+  const rule = before?.deprecated_at && !entry.deprecated_at ? recurrenceRules.get(entry.occurrence?.ruleId) : undefined;
+  if (!rule || rule.deprecated_at) return;
+  const returns = rule.leftWith === entry.id;
+  if (!rule.isPaused && !returns) return;
+  planAgain(recurrenceRules.update(rule.id, { isPaused: false, ...(returns && { leftWith: undefined }) }));
+  // if the move was undone, the copy in the other list has been archived
+  const copy = returns ? getEntry(before?.movedTo) : undefined;
+  if (copy?.deprecated_at && copy.occurrence) recurrenceRules.update(copy.occurrence.ruleId, { leftWith: copy.id });
+});
+
+/** A recurrence ends when its last entry is deleted for good, or the one with which it has left. */
+entryDeleted.listen(({ id, occurrence }) => {
+  const rule = recurrenceRules.get(occurrence?.ruleId);
+  if (!rule || rule.deprecated_at) return;
+  const newest = occurrencesOf(rule).at(-1);
+  if (rule.leftWith === id || !newest) {
+    endRule(rule);
+    return;
+  }
+  const { sequence } = occurrence!;
+  const isAhead = sequence >= rule.nextSequence;
+  const changed = isAhead ? recurrenceRules.update(rule.id, { released: [...rule.released, sequence] }) : rule;
+  if (sequence > newest.occurrence!.sequence) planAgain(changed);
+});
+
+dateRemindersChanged.listen((elementId, entryId) => {
+  const ruleId = getEntry(entryId)?.occurrence?.ruleId;
+  if (entryId && !ruleId) return;
+  for (const rule of recurrenceRules.where({ elementId, deprecated_at: null, ...(ruleId && { id: ruleId }) })) planAgain(rule);
+});
+timezoneChanged.listen((userId) => {
+  const elementIds = [...reminders.where({ userId }), ...reminderTemplates.where({ userId })].flatMap(({ elementId }) => elementId ?? []);
+  for (const rule of recurrenceRules.where({ elementId: uniq(elementIds), deprecated_at: null })) planAgain(rule);
+});
+
+/** Prepares the rules that were stored before reminders were repeated, and before recurrences survived the archiving of their entries. */
+export function prepareEarlierRules(): void {
+  for (const rule of recurrenceRules.select(`"deprecated_at" IS NULL AND data ->> '$.isPaused' IS NULL`)) {
+    const { id, updated_at } = rule;
+    const held = occurrencesOf(rule);
+    const leftWith = getEntry(rule.leftWith)?.deprecated_at ? rule.leftWith : undefined;
+    const changed = recurrenceRules.update(id, { isPaused: rule.type === types.auto && !held.some(isLive), leftWith, updated_at });
+    const model = modelOf(changed);
+    if (model && held[0].occurrence?.sequence === 0 && model.id !== held[0].id) repeatReminders(held[0], model, rule.elementId, now());
+    planAgain(changed);
+  }
+}
 
 interface Span {
   dateFrom: Stamp;
@@ -315,7 +430,7 @@ const automaticRulesOf = ({ id: elementId, listId }: ListElement) =>
 /** Returns a function that gives the moved values of occurrences that are not stored yet, or null once there are too many of them. */
 function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = { steps: 0, results: 0 }) {
   return (rule: StoredRule, model: StoredEntry) => {
-    const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
+    const taken = takenSequences(rule);
     const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
     const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
     const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
@@ -329,6 +444,12 @@ function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = 
   };
 }
 
+/** Returns the entry with which the coming occurrences are shown, apart from their dates. */
+function comingEntryOf(list: List, rule: StoredRule): StoredEntry | undefined {
+  const model = modelOf(rule);
+  return model && reopened(list, model);
+}
+
 /** Returns occurrences in a span of days that are not stored as entries yet: copies of the entry with moved dates. */
 export function virtualOccurrences(sources: readonly CalendarSource[], span: Span): ListEntry[] {
   const spent = { steps: 0, results: 0 };
@@ -338,7 +459,7 @@ export function virtualOccurrences(sources: readonly CalendarSource[], span: Spa
     const forecast = makeForecast(element, span, spent);
     const seen = elementsOf(listId).filter((other) => isVisible(other, grant));
     return automaticRulesOf(element).flatMap((rule) => {
-      const model = modelOf(rule);
+      const model = comingEntryOf(list, rule);
       if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
       const [response] = toEntries(listId, [model]);
       const occurrences = forecast(rule, model);
@@ -349,12 +470,11 @@ export function virtualOccurrences(sources: readonly CalendarSource[], span: Spa
 }
 
 /** The same for the calendar feed of a list, with the rights of its link. Leaves out what would be too many. */
-export function forecastEntries(entries: readonly StoredEntry[], element: ListElement, span: Span): StoredEntry[] {
-  const shown = new Set(entries.map(({ id }) => id));
+export function forecastEntries(list: List, filter: FilterTree | null, element: ListElement, span: Span): StoredEntry[] {
   const forecast = makeForecast(element, span);
   return automaticRulesOf(element).flatMap((rule) => {
-    const model = modelOf(rule);
-    if (!model || !shown.has(model.id)) return [];
+    const model = comingEntryOf(list, rule);
+    if (!model || !matchingEntries(list, [model], filter).length) return [];
     return (forecast(rule, model) ?? []).map((values) => ({
       ...model,
       ...values,

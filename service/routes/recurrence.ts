@@ -2,6 +2,7 @@ import { CODES } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { removeEntries } from '../entries/changes';
 import {
+  currentEntryOf,
   dateOfSequence,
   endRule,
   findOccurrence,
@@ -11,7 +12,7 @@ import {
   makeOccurrence,
   makeRule,
   modelOf,
-  occurrencesOf,
+  prepareEarlierRules,
   recurrenceRules,
   toRule,
   visibleRules,
@@ -67,6 +68,8 @@ const rule: Check<GivenRule> = (value, name) => {
   return { ...present, type, dateTimeStart, timezone: timezone ?? 'UTC' } as GivenRule;
 };
 
+export const seed = prepareEarlierRules;
+
 /** Runs every second, also without a request. */
 export const due = makeDueOccurrences;
 
@@ -92,7 +95,7 @@ export default [
     body: { deprecateEntries: optional(orNull((value: unknown) => value === true)) },
     handle({ list, grant, params, body }) {
       const rule = findRule(list, grant, params.ruleId);
-      const entry = modelOf(rule) ?? occurrencesOf(rule).at(-1);
+      const entry = currentEntryOf(rule);
       if (entry) findReachable(list, grant, entry.id);
       else demand('getListEntries', 'list', list.id);
       if (!body.deprecateEntries) return toRule(endRule(rule));

@@ -15,6 +15,7 @@ import { now } from '../db/database';
 import { lists, type StoredUser } from '../db/tables';
 import { findReachable } from '../entries/responses';
 import { entriesOf } from '../entries/store';
+import { dateRemindersChanged } from '../events';
 import { failure, found } from '../http/errors';
 import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { pushToUser } from '../http/pushes';
@@ -98,6 +99,7 @@ export default [
     query: { elementId: integer },
     handle({ user, query }) {
       for (const { id } of reminders.where({ userId: user.id, elementId: query.elementId })) reminders.remove(id);
+      dateRemindersChanged.emit(query.elementId);
       pushToUser(user.id, 'reminders', 'delete', null);
     },
   }),
@@ -141,6 +143,7 @@ export default [
         applyToExisting(made, entriesOf(list.id).values());
         pushToUser(user.id, 'reminders', 'create', null);
       }
+      dateRemindersChanged.emit(made.elementId);
       pushToUser(user.id, 'remindertemplates', 'update', null);
       return made;
     },
@@ -149,13 +152,17 @@ export default [
     body: { reminderTemplate: fields({ offset: text }) },
     handle({ user, params, body }) {
       const { id } = findOwnTemplate(user, params.uuid);
+      const changed = withoutId(reminderTemplates.update(id, { offset: body.reminderTemplate.offset }));
+      dateRemindersChanged.emit(changed.elementId);
       pushToUser(user.id, 'remindertemplates', 'update', null);
-      return withoutId(reminderTemplates.update(id, { offset: body.reminderTemplate.offset }));
+      return changed;
     },
   }),
   route('DELETE /api/v1/reminders/templates/:uuid', 'user', {
     handle({ user, params }) {
-      reminderTemplates.remove(findOwnTemplate(user, params.uuid).id);
+      const { id, elementId } = findOwnTemplate(user, params.uuid);
+      reminderTemplates.remove(id);
+      dateRemindersChanged.emit(elementId);
       pushToUser(user.id, 'remindertemplates', 'update', null);
     },
   }),

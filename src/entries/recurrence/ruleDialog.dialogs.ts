@@ -5,6 +5,7 @@ import { type Injector, inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
+import { followTaskDate } from '../../shared/utils/dates/recurrence';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 interface ShownRule {
@@ -17,10 +18,10 @@ interface ShownRule {
 async function findNextOccurrence($injector: Injector, { rule, entry }: ShownRule, element: ListElement): Promise<Moment> {
   const { getNextOccurrenceMoment } = $injector.get('RecurrenceService');
   if (rule.type !== 'task') return getNextOccurrenceMoment(rule, moment(), false);
-  const date = getEntryValue(entry, element, 'date');
-  if (!entry.occurrence || !date || (rule.count && entry.occurrence.sequence >= rule.count)) return moment.invalid();
-  const start = moment.tz(date, rule.timezone || 'UTC');
-  return getNextOccurrenceMoment({ ...rule, dateTimeStart: start.toISOString() }, start, false);
+  // the first entry has the number 0
+  if (!entry.occurrence || (rule.count && entry.occurrence.sequence + 1 >= rule.count)) return moment.invalid();
+  const next = followTaskDate(rule, getEntryValue(entry, element, 'date'), moment().locale('en').format('YYYY-MM-DD'));
+  return getNextOccurrenceMoment(next.rule, next.after, false);
 }
 
 /** Shows a recurrence rule. Rules cannot be changed, only deleted. */

@@ -283,6 +283,11 @@ export interface RecurrenceRule extends Timestamps {
   /** nth is 1 for the first and -1 for the last such weekday of the month. */
   byDay?: { weekday: 'MO' | 'TU' | 'WE' | 'TH' | 'FR' | 'SA' | 'SU'; nth?: 1 | -1 }[];
   byMonthDay?: number[];
+  /**
+   * The day of the month, if not every month has it: shorter ones have the occurrence on their last day. Rules that were made before this
+   * was added leave these months out.
+   */
+  dayOrLast?: number;
   /** Inclusive. Either until or count can be set. */
   until?: Day;
   count?: number;

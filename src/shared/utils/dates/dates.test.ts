@@ -214,6 +214,22 @@ test('recurring events keep their local time when daylight saving time starts', 
   expect(lastFridays.between('2024-01-01', '2025-01-01').map((date) => date.format('MM-DD'))).toEqual(['01-26', '02-23', '03-29']);
 });
 
+test('dates that a month does not have are on its last day, except for rules that do not say so', () => {
+  const next = (from: string, rule: object) =>
+    createRRule({ rule: { dateTimeStart: from, frequency: 'monthly', interval: 1, ...rule }, recurrenceRuleType: RRule })
+      .between(from, '2028-06-01', true)
+      .map((date) => date.format('YY-MM-DD'));
+  const monthly = { byMonthDay: [31], dayOrLast: 31 };
+  expect(next('2028-01-31', monthly)).toEqual(['28-01-31', '28-02-29', '28-03-31', '28-04-30', '28-05-31']);
+  expect(next('2028-02-29', monthly)).toEqual(['28-02-29', '28-03-31', '28-04-30', '28-05-31']);
+  expect(next('2028-01-31', { byMonthDay: [31] })).toEqual(['28-01-31', '28-03-31', '28-05-31']);
+  const yearly = { frequency: 'yearly', dayOrLast: 29 };
+  expect(next('2024-02-29', yearly)).toEqual(['24-02-29', '25-02-28', '26-02-28', '27-02-28', '28-02-29']);
+  expect(next('2027-02-28', yearly)).toEqual(['27-02-28', '28-02-29']);
+  // a task that was moved to another day
+  expect(next('2026-03-05', yearly)).toEqual(['26-03-05', '27-03-05', '28-03-05']);
+});
+
 test.each([
   ['en', '2 Mar'],
   ['de', '2. März'],

@@ -1,4 +1,5 @@
-import type { RRule } from 'rrule';
+import { range } from 'lodash-es';
+import type { Options, RRule } from 'rrule';
 import { type Moment, type MomentInput, moment } from '../../dateTime';
 import type { RecurrenceRule } from '../../records';
 
@@ -25,6 +26,15 @@ type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'freq
   frequency: string;
 };
 
+const zoneOf = ({ timezone }: Pick<StoredRule, 'timezone'>) => timezone || 'UTC';
+
+/** Describes the last day up to `dayOrLast` that a month has, unless the entry was moved to another day since. */
+function findShortMonthDays({ dayOrLast: day, byMonthDay, frequency }: StoredRule, start: Moment): Partial<Options> {
+  if (!day || (!byMonthDay?.length && start.date() !== Math.min(day, start.daysInMonth()))) return {};
+  const isYearly = frequency === 'yearly';
+  return { bymonthday: range(28, day + 1), bysetpos: -1, ...(isYearly && { bymonth: start.month() + 1 }) };
+}
+
 /**
  * Computes recurring dates. A local time in the rule's time zone is represented by the same time in UTC, so that 09:00 stays 09:00
  * when daylight saving time begins or ends. The caller loads the recurrence library and passes its rule class.
@@ -36,7 +46,7 @@ export function createRRule({
   rule: StoredRule;
   recurrenceRuleType: typeof RRule;
 }): OccurrenceCalculator {
-  const zone = rule.timezone || 'UTC';
+  const zone = zoneOf(rule);
   const toFloating = (date: MomentInput) => moment.tz(date, zone).utc(true).toDate();
   const fromFloating = (date: Date) => moment.utc(date).tz(zone, true);
 
@@ -48,6 +58,7 @@ export function createRRule({
     until: rule.until ? moment.utc(toFloating(rule.until)).endOf('day').toDate() : null,
     byweekday: rule.byDay?.length ? rule.byDay.map(({ weekday, nth }) => (nth ? Rule[weekday].nth(nth) : Rule[weekday])) : null,
     bymonthday: rule.byMonthDay?.length ? rule.byMonthDay : null,
+    ...findShortMonthDays(rule, moment.tz(rule.dateTimeStart, zone)),
   });
 
   const one = (date: Date | null) => date && fromFloating(date);
@@ -67,4 +78,15 @@ export function createRRule({
       };
     },
   };
+}
+
+/**
+ * A task that repeats when it is done comes back on the first date in its rhythm after both its own date and today, a day such as
+ * "2027-03-02". Returns the rule that begins with the task, and the date after which to search.
+ */
+export function followTaskDate<Rule extends StoredRule>(rule: Rule, date: MomentInput, today: string) {
+  const zone = zoneOf(rule);
+  const start = moment.tz(date ?? today, zone);
+  const after = moment.max(start, moment.tz(today, zone).endOf('day'));
+  return { rule: { ...rule, count: undefined, dateTimeStart: start.toISOString() }, after };
 }
