@@ -16,12 +16,12 @@ export const timeFormats = { CLOCK_12: 'h:mm A', CLOCK_24: 'HH:mm' } as const;
 export const decimalFormats = { DECIMAL_POINT: 1, DECIMAL_COMMA: 2 } as const;
 
 /**
- * Match numbers as users type them. Blanks, apostrophes and the other separator are only allowed between groups of three digits.
- * Spreadsheets use several kinds of blanks that do not break.
+ * Match numbers as users type them. Blanks, apostrophes and the other separator are only allowed between groups of three digits, which
+ * never follow a leading 0: "0.125" is a fraction in both formats. Spreadsheets use several kinds of blanks that do not break.
  */
 export const decimalPatterns = {
-  POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:(?:,\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:\.\d*)?\s*$/,
-  COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:\d{1,3}(?:(?:\.\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:,\d*)?\s*$/,
+  POINT: /^(?=.*\d)\s*(?!\s)[+-]?(?:[1-9]\d{0,2}(?:(?:,\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:\.\d*)?\s*$/,
+  COMMA: /^(?=.*\d)\s*(?!\s)[+-]?(?:[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:[ \u00A0\u2009\u202F'’]\d{3})+)|\d+)?(?:,\d*)?\s*$/,
 };
 
 export const startOfTheWeekValues = {

@@ -8,6 +8,7 @@ const wholeNumbers = { elementData: { format: { name: 'integer' } } };
 test.each<[string[], number, number]>([
   [['1.234', '1.234,50 €'], DECIMAL_POINT, DECIMAL_COMMA],
   [['1.234', '2.5'], DECIMAL_COMMA, DECIMAL_POINT],
+  [['0.923', '1.087'], DECIMAL_COMMA, DECIMAL_POINT],
   [['1.234', 'soon'], DECIMAL_COMMA, DECIMAL_COMMA],
 ])('a column of numbers like %j has one decimal format', (texts, own, format) => expect(findDecimalFormat(texts, own)).toBe(format));
 
