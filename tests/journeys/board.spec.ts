@@ -142,16 +142,30 @@ test('columns that others add or move do not interrupt somebody who types', asyn
   await page.keyboard.type('!');
   await expect(line).toHaveText('Order woo!d');
 
+  // the board is built again for swimlanes
+  const fields: { id: number; name: string; shortId: string }[] = await ask(ben, 'GET', `lists/${board.list.id}/elements`);
+  const fieldOf = (name: string) => fields.find((field) => field.name === name);
+  const views: { uuid: string; name: string; settings: object }[] = await ask(ben, 'GET', `users/me/lists/${board.list.id}/views`);
+  const view = views.find(({ name }) => name === 'Board');
+  const divideBy = (sortByY?: string) =>
+    ask(ben, 'PUT', `lists/${board.list.id}/views/${view?.uuid}`, { settings: { ...view?.settings, sortByY } });
+  await divideBy(fieldOf('Owner')?.shortId);
+  const lineInLane = boardCell(page, 'Doing, No Owner').getByRole('textbox');
+  await expect(lineInLane).toBeFocused();
+  await page.keyboard.type('!');
+  await expect(lineInLane).toHaveText('Order woo!d!');
+  await divideBy();
+  await expect(line).toBeFocused();
+
   await page.getByRole('button', { name: 'Add a column' }).click();
   await page.keyboard.type('Lat');
-  const fields: { id: number; name: string }[] = await ask(ben, 'GET', `lists/${board.list.id}/elements`);
   const order = { toSortId: [], beforeAnchorId: -1 };
-  await ask(ben, 'PUT', `lists/${board.list.id}/elements/${fields.find(({ name }) => name === 'Stage')?.id}/kanbanSort`, order);
+  await ask(ben, 'PUT', `lists/${board.list.id}/elements/${fieldOf('Stage')?.id}/kanbanSort`, order);
   await expect(page.locator('.tavrin-kanban-view__column').first()).toContainText('No Stage');
   await page.keyboard.type('er\n');
   await expect(boardCell(page, 'Later').getByRole('textbox')).toBeFocused();
   await expect(page.getByRole('button', { name: 'Add a column' })).toBeVisible();
-  await expect(line).toHaveText('Order woo!d');
+  await expect(line).toHaveText('Order woo!d!');
 });
 
 test('selects, moves and adds cards across columns and swimlanes by keyboard', async ({ page, service }) => {

@@ -7,7 +7,7 @@ import { type BoardContext, classes, whenRendered } from './boardContext';
 import type { CardScroller } from './cardScroller';
 import type { Cell } from './cellData';
 import { getCachePath } from './combinations';
-import type { AddItemPosition } from './contracts';
+import type { AddItemPosition, CellValues } from './contracts';
 
 const STEP = 0.0001;
 const INPUT = '.tavrin-ui-dynamic-input';
@@ -16,6 +16,9 @@ const INPUT = '.tavrin-ui-dynamic-input';
 export function getSortOrderOfNewEntry(position: AddItemPosition, neighbour: number, indexInBuffer: number) {
   return round(position === 'top' ? neighbour - STEP / (indexInBuffer + 1) : neighbour + STEP * (indexInBuffer + 1), 12);
 }
+
+/** Where the draft of a new card in a cell belongs. */
+export const placeOfNewCard = (listId: number, cell: CellValues) => newEntryPlace(listId, `new-card-${getCachePath(cell)}`);
 
 interface Parts {
   scope: angular.IScope;
@@ -88,7 +91,7 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
     if (!isOffered) return;
     controlScope = scope.$new();
     const list = list$.getValue();
-    const storageKey = newEntryPlace(list.id, `new-card-${getCachePath(cell)}`);
+    const storageKey = placeOfNewCard(list.id, cell);
     expose(controlScope, { list, storageKey, filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
     context.link.addItemControl(controlScope, (clone) => clone?.appendTo(container));
     // keep the input visible while it has a draft

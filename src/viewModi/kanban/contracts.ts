@@ -163,6 +163,8 @@ export interface KanbanApi {
   /** Returns the position of a loaded card in its cell. */
   locate(uuid: string): ItemPosition | undefined;
   deselectAllItemControls(): void;
+  /** Lets the user go on typing a new card that was begun in this cell of an earlier board. */
+  continueNewCard(begunIn: CellValues): void;
   listApi(values: CellValues): KanbanListApi;
 }
 

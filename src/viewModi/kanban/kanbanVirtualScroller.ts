@@ -9,13 +9,14 @@ import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import type { ScrollerConfig, VirtualScrollerApi } from '../../ui/contracts';
 import { drawAddControl } from './addColumn';
+import { placeOfNewCard } from './addItemControl';
 import { type BoardContext, classes } from './boardContext';
 import { makeBoardModel } from './boardModel';
 import { type Cell, indexOfEntry } from './cellData';
 import { type BuiltCell, buildCell, drawColumn } from './cellElement';
 import { makeCellUpdates } from './cellUpdates';
 import { indexOfCombination, valuesToPath } from './combinations';
-import type { Axis, BoardOptions, CellPosition, CellValues, KanbanApi, KanbanListApi } from './contracts';
+import type { Axis, BoardOptions, CellPosition, CellValues, Combination, KanbanApi, KanbanListApi } from './contracts';
 import { getColumnWidth, getDynamicRowHeight, getMaxRowHeight } from './geometry';
 import { attachHeaderDragAndDrop } from './headerDragAndDrop';
 import { makeHeaderObjectsHandler } from './headerObjects';
@@ -267,6 +268,17 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     deselectAllItemControls() {
       scrollContainer.find('.tavrin-add-item-control :focus')[0]?.blur();
       scrollContainer.find(`.${classes.focusedColumn}`).removeClass(classes.focusedColumn);
+    },
+    continueNewCard(begunIn) {
+      const nearest = (axis: Axis, values?: Combination) => orders[axis][Math.max(0, indexOfCombination(orders[axis], values))];
+      const cell = { valuesX: nearest('x', begunIn.valuesX), valuesY: hasSections ? nearest('y', begunIn.valuesY) : undefined };
+      const TextDrafts = $injector.get('TextDrafts');
+      const draft = TextDrafts.get(placeOfNewCard(listId, begunIn));
+      TextDrafts.remove(placeOfNewCard(listId, begunIn));
+      if (draft) TextDrafts.set(placeOfNewCard(listId, cell), draft);
+      // Draw the input with this draft before the next key press.
+      scope.$digest();
+      listApi(cell).selectAddItemControl();
     },
   };
 }

@@ -130,6 +130,8 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         if (isDestroyed || isOutdated) return;
         failure.clear();
 
+        const newCard = board?.getValuesOfFocusedAddItemControl();
+        removeBoard();
         boardScope = $scope.$new();
         board = $injector.get('KanbanVirtualScroller')({
           scope: boardScope,
@@ -151,17 +153,24 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
           updateMobileScrollSnappingState,
         });
         isFirstBuild = false;
+        if (newCard) board.continueNewCard(newCard);
+      }
+
+      function removeBoard() {
+        board = undefined;
+        boardScope?.$destroy();
       }
 
       async function rebuildKanbanView() {
         isOutdated = true;
         if (isBuilding || isDestroyed) return;
         isBuilding = true;
-        board = undefined;
-        boardScope?.$destroy();
+        // Somebody who is typing a new card can go on until the new board is loaded.
+        if (!board?.getValuesOfFocusedAddItemControl()) removeBoard();
         try {
           while (isOutdated && !isDestroyed) await build();
         } catch (error) {
+          removeBoard();
           console.error('Could not initialize kanban.', error);
         }
         isBuilding = false;
