@@ -63,6 +63,16 @@ export async function makeList(
   };
 }
 
+/** Adds a file to the field "Files" of an entry. */
+export async function addFile({ url }: TestService, { token }: TestUser, list: TestList, entry: { id: number }): Promise<any> {
+  const { Files: field } = list.byName;
+  const body = new FormData();
+  body.append('file', new File(['A picture'], 'picture.txt', { type: 'text/plain' }));
+  const path = `${url}/api/v1/${list.path}/elements/${field.id}/entries/${entry.id}/files`;
+  const response = await fetch(path, { method: 'POST', body, headers: { authorization: `Bearer ${token}` } });
+  return (await response.json())[`${field.uuid}_filesData`].at(-1);
+}
+
 /** Somebody without an account. */
 export const makeVisitor = ({ url }: TestService): TestUser => ({ id: 0, token: '', request: (...given) => request(url, ...given) });
 

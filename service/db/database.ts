@@ -151,7 +151,7 @@ export function withSavepoint<Result>(work: () => Result): Result {
 const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
 const characters = `${letters}23456789`;
 /** Ten letters and digits. The first is a letter, so that a short id is never mistaken for an id. */
-const makeShortId = () =>
+export const makeShortId = () =>
   [...randomBytes(10)].map((byte, index) => (index ? characters[byte % characters.length] : letters[byte % letters.length])).join('');
 
 const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null));

@@ -1,24 +1,22 @@
-import { difference, groupBy, isEqual, pickBy, sortBy, union, zip } from 'lodash-es';
-import { v4 as createUuid } from 'uuid';
+import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, zip } from 'lodash-es';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
-import { copyDependencies } from '../../src/shared/utils/entries/dependencies';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { copyComments } from '../activity/comments';
 import { copyReminders } from '../activity/reminders';
-import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
-import { changeElement } from '../lists/elementChanges';
+import { changeElement, makeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { changeEntry, type GivenEntry, makeEntries, type Origin } from './changes';
-import { moveRecurrences } from './recurrence';
+import { changeEntry, type ManyOptions, makeEntries } from './changes';
+import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { type FieldPair, makeTranslation, type Translation } from './translation';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -81,78 +79,73 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 
 /* ------------------------------------------------------------------ copying */
 
-const isDependency = isOfCategory('Dependencies');
-const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
+type Side = { list: List; grant: Grant };
 
 /** Arranges copies in the same tree as their originals, as far as these were copied. */
-function linkCopies(
-  entries: readonly StoredEntry[],
-  nameOf: (source: Uuid) => Uuid | undefined,
-  trees: readonly [ListElement, ListElement][],
-) {
+function linkCopies(entries: readonly StoredEntry[], { newNameOf }: Translation, trees: readonly FieldPair[]) {
   for (const [from, to] of trees) {
     for (const entry of entries) {
-      const children = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => nameOf(uuid) ?? []);
-      const copy = children.length ? getEntryByUuid(nameOf(entry.uuid)!) : undefined;
+      const children = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => newNameOf(uuid) ?? []);
+      const copy = children.length ? getEntryByUuid(newNameOf(entry.uuid)!) : undefined;
       if (copy) writeEntry(copy.id, toEntryValues(to, { references: children }));
     }
     arrangeTree(to);
   }
 }
 
-/** Makes copies depend on each other as their originals do. Dependencies on entries that were not copied are only kept in the same list. */
-function copyDependenciesOf(
-  entries: readonly StoredEntry[],
-  uuids: ReadonlyMap<Uuid, Uuid>,
-  pairs: readonly [ListElement, ListElement][],
-  { keepsOthers = false } = {},
-): void {
-  for (const [from, to] of pairs) {
-    for (const entry of entries) {
-      if (!getEntryValue(entry, from, 'references')?.some((uuid) => uuids.has(uuid))) continue;
-      const copy = found(getEntryByUuid(uuids.get(entry.uuid)!));
-      writeEntry(
-        copy.id,
-        copyDependencies(entry, from, to, (uuid) => uuids.get(uuid) ?? (keepsOthers ? uuid : undefined)),
-      );
-    }
-  }
-}
-
 /** Puts copies behind their originals in a tree, unless their parent was copied too. `arrangeTree` must follow. */
-function placeBesideOriginals(entries: readonly StoredEntry[], uuids: ReadonlyMap<Uuid, Uuid>, tree: ListElement): void {
+function placeBesideOriginals(entries: readonly StoredEntry[], { newNameOf }: Translation, tree: ListElement): void {
   const parentOf = (entry: StoredEntry) => getEntryValue(entry, tree, 'parents')?.at(-1) ?? '';
   const inOrder = sortBy(entries, (entry) => getEntryValue(entry, tree, 'path') ?? '');
   for (const [parentUuid, originals] of Object.entries(groupBy(inOrder, parentOf))) {
-    const copiesOf = (group: readonly StoredEntry[]) => group.map(({ uuid }) => uuids.get(uuid)!);
+    const copiesOf = (group: readonly StoredEntry[]) => group.map(({ uuid }) => newNameOf(uuid)!);
     const parent = getEntryByUuid(parentUuid);
-    if (parent && !uuids.has(parentUuid)) insertChildren(parent.id, tree, copiesOf(originals), originals.at(-1)!.uuid);
+    if (parent && !newNameOf(parentUuid)) insertChildren(parent.id, tree, copiesOf(originals), originals.at(-1)!.uuid);
     const connected = parentUuid ? [] : originals.filter((entry) => getEntryValue(entry, tree, 'connected'));
     if (connected.length) connectBehind(connected.at(-1)!, tree, copiesOf(connected));
   }
 }
 
+/** Returns the ids of all files in these fields. */
+export const filesIn = (entries: readonly StoredEntry[], fields: readonly ListElement[]) =>
+  new Set(fields.filter(isOfCategory('Files')).flatMap((field) => entries.flatMap((entry) => getEntryValue(entry, field, 'files') ?? [])));
+
+/** Creates copies of entries, with the values of these fields. They go to the end of the list, or to the given places. */
+export function makeCopies(
+  { list, grant }: Side,
+  entries: readonly StoredEntry[],
+  pairs: readonly FieldPair[],
+  { copyValues, translate, newNameOf }: Translation,
+  { places, columnsOf, activity }: Pick<ManyOptions, 'columnsOf' | 'activity'> & { places?: ReadonlyMap<StoredEntry, number> },
+): StoredEntry[] {
+  const given = entries.map((entry) => ({
+    ...copyValues(entry, pairs),
+    uuid: newNameOf(entry.uuid),
+    checklists: translate(entry.checklists),
+    sortOrder: places?.get(entry),
+  }));
+  return makeEntries(list, grant, given, {
+    keepPlaces: Boolean(places),
+    copiedIds: new Set(pairs.map(([, { id }]) => id)),
+    columnsOf: (index) => ({ shortId: newNameOf(entries[index].shortId), ...columnsOf?.(index) }),
+    activity,
+  });
+}
+
 /** Copies entries within their list, including their places in trees. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
-  const uuids = new Map(entries.map(({ uuid }) => [uuid, createUuid()]));
-  const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
-  const copies = entries.map((entry): GivenEntry => {
-    const values = Object.entries(entry).filter(([key]) => key.charAt(36) === '_' && !trees.some((tree) => isOfElement(key, tree)));
-    return { ...Object.fromEntries(values), uuid: uuids.get(entry.uuid), checklists: entry.checklists };
-  });
-  const made = makeEntries(list, grant, copies, { activity: { type: activityTypes.COPIED_AT } });
-  for (const tree of trees) placeBesideOriginals(entries, uuids, tree);
+  const [trees, others] = partition(elementsOf(list.id), isOfCategory('Subentries'));
+  const fields = others.filter((field) => isVisible(field, grant));
+  const held = filesIn(entries, fields);
+  const translation = makeTranslation(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
+  translation.addEntries(entries, list);
+  const pairs = fields.map((field): FieldPair => [field, field]);
+  const made = makeCopies({ list, grant }, entries, pairs, translation, { activity: { type: activityTypes.COPIED_AT } });
+  for (const tree of trees) placeBesideOriginals(entries, translation, tree);
   linkCopies(
     entries,
-    (uuid) => uuids.get(uuid),
+    translation,
     trees.map((tree) => [tree, tree]),
-  );
-  const dependencies = elementsOf(list.id).filter(isOfCategory('Dependencies'));
-  copyDependenciesOf(
-    entries,
-    uuids,
-    dependencies.map((element) => [element, element]),
-    { keepsOthers: true },
   );
   return made;
 }
@@ -167,8 +160,6 @@ export interface Move {
   /** The fields whose targets the user has confirmed, and that are suggested the next time. Null if the user was not asked. */
   confirmedElements?: readonly Uuid[] | null;
 }
-
-type Side = { list: List; grant: Grant };
 
 /** Pairs each field of the source list with the field of the target list that receives its values. */
 function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): [ListElement, ListElement][] {
@@ -189,8 +180,9 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
     .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
 }
 
-/** Options belong to one field. Adds the missing ones to the target field, if the caller may change it. */
-function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<number>, { grant }: Side): Map<number, number> {
+/** Options belong to one field. Pairs them by name, and adds the missing ones to the target field if the caller may change it. */
+function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { grant }: Side): [PredefinedCategory, PredefinedCategory][] {
+  const used = new Set(entries.flatMap((entry) => getEntryValue(entry, from, 'categories') ?? []));
   const live = (element: ListElement) => (element.elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
   const wanted = (from.elementData.predefinedCategories ?? []).filter(({ id }) => used.has(id));
   const missing = wanted.filter(({ name }) => !live(to).some((option) => option.name === name));
@@ -201,66 +193,60 @@ function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<
     target = changeElement(to, { elementData: { ...to.elementData, predefinedCategories } });
     syncElements(to.listId);
   }
-  const idOf = (name: string) => live(target).find((option) => option.name === name)?.id;
-  return new Map(wanted.flatMap(({ id, name }) => (idOf(name) ? [[id, idOf(name)!]] : [])));
+  return wanted.flatMap((option): [PredefinedCategory, PredefinedCategory][] => {
+    const same = live(target).find(({ name }) => name === option.name);
+    return same ? [[option, same]] : [];
+  });
 }
 
-/** Copies files to the other list, so that its members can read them. */
-function copyFiles(ids: readonly number[], element: ListElement): number[] {
-  return files.where({ id: ids }).map((file) => copyFile(file, { listId: element.listId, elementId: element.id }).id);
+/** Pictures in texts need a field for files. If the texts show any, a list without such a field gets one. */
+function withFilesField(
+  pairs: readonly FieldPair[],
+  entries: readonly StoredEntry[],
+  source: Side,
+  { list, grant }: Side,
+): readonly FieldPair[] {
+  const isFiles = isOfCategory('Files');
+  if (elementsOf(list.id).some(isFiles) || !grant.permissions.includes('createListElements')) return pairs;
+  const isShown = (entry: StoredEntry, field: ListElement) => {
+    const texts = pairs.map(([from]) => getEntryValue(entry, from, 'text') ?? '');
+    return [...filesIn([entry], [field])].some((id) => texts.some((text) => text.includes(`/files/${id}`)));
+  };
+  const field = mappable(source.list.id, source.grant).find((field) => isFiles(field) && entries.some((entry) => isShown(entry, field)));
+  if (!field) return pairs;
+  const made = makeElement(list, pick(field, ['name', 'elementcategory', 'elementData']));
+  syncElements(list.id, { toSender: true });
+  return [...pairs, [field, made]];
 }
 
 /** Takes along what belongs to the entries, besides their values. */
-function takeAlong(
-  { grant }: Side,
-  entries: readonly StoredEntry[],
-  copies: readonly StoredEntry[],
-  pairs: readonly [ListElement, ListElement][],
-): void {
+function takeAlong({ grant }: Side, entries: readonly StoredEntry[], copies: readonly StoredEntry[], pairs: readonly FieldPair[]): void {
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
   const moved = zip(entries, copies) as [StoredEntry, StoredEntry][];
   for (const [entry, copy] of moved) {
     if (grant.permissions.includes('getListActivities')) copyComments(entry, copy);
     copyReminders(entry, copy, fieldFor);
   }
-  moveRecurrences(moved, fieldFor);
+  continueRecurrences(moved, fieldFor, { isMove: true });
 }
 
 /** Recreates the entries in another list. If they are moved, removes the originals. */
 export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
-  const pairs = mappingFor(source, target, move.suggestionsMap);
-  const translations = new Map(
-    pairs
-      .filter(([from]) => isOfCategory('Categories')(from))
-      .map(([from, to]) => {
-        const used = new Set(entries.flatMap((entry) => getEntryValue(entry, from, 'categories') ?? []));
-        return [from.uuid, translateOptions(from, to, used, target)];
-      }),
+  const pairs = withFilesField(mappingFor(source, target, move.suggestionsMap), entries, source, target);
+  const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
+  const held = filesIn(
+    entries,
+    pairs.map(([from]) => from),
   );
+  const translation = makeTranslation(({ id, elementId }) =>
+    held.has(id) ? { listId: target.list.id, elementId: fieldFor(elementId)?.id ?? null } : undefined,
+  );
+  translation.addEntries(entries, target.list, ({ uuid }) => move.listEntryUuidMap?.[uuid]);
+  for (const pair of pairs.filter(([from]) => isOfCategory('Categories')(from)))
+    for (const [from, to] of pairOptions(pair, entries, target)) translation.add('option', from, to);
 
-  function valueFor(from: ListElement, to: ListElement, suffix: string, value: unknown): unknown {
-    const ids = Array.isArray(value) ? value : [];
-    if (suffix === 'categories') return ids.flatMap((id) => translations.get(from.uuid)?.get(id) ?? []);
-    return suffix === 'files' ? copyFiles(ids, to) : value;
-  }
-
-  const uuids = new Map(entries.map(({ uuid }) => [uuid, move.listEntryUuidMap?.[uuid] ?? createUuid()]));
-  const given = entries.map((entry): GivenEntry => {
-    const values: Record<string, unknown> = {};
-    for (const [from, to] of pairs) {
-      // the entries that this one depends on have to exist first
-      const suffixes = Object.keys(categoryOf(from).businessDataDefinition).filter(
-        (suffix) => !isDependency(from) || suffix === 'milestone',
-      );
-      for (const suffix of suffixes) {
-        const value = entry[`${from.uuid}_${suffix}`];
-        if (value !== undefined) values[`${to.uuid}_${suffix}`] = valueFor(from, to, suffix, value);
-      }
-    }
-    return { ...values, uuid: uuids.get(entry.uuid), checklists: entry.checklists };
-  });
   const { list } = source;
-  const originOf = (index: number): Origin => {
+  const columnsOf = (index: number) => {
     const { id, uuid, shortId, listId, displayString, created_at, updated_at } = entries[index];
     return {
       originProvider: 'tavrin',
@@ -273,19 +259,13 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     };
   };
   const changedData = { ...movedBetween(list, target.list), listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries } };
-  const made = makeEntries(target.list, target.grant, given, { originOf, activity: { changedData } });
+  const made = makeCopies(target, entries, pairs, translation, { columnsOf, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
-  const areLinkedIn = (tree: ListElement) =>
-    entries.some((entry) => getEntryValue(entry, tree, 'references')?.some((child) => uuids.has(child)));
+  const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(translation.newNameOf));
   linkCopies(
     entries,
-    (uuid) => uuids.get(uuid),
-    zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): [ListElement, ListElement][] => (from && to ? [[from, to]] : [])),
-  );
-  copyDependenciesOf(
-    entries,
-    uuids,
-    pairs.filter(([from]) => isDependency(from)),
+    translation,
+    zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): FieldPair[] => (from && to ? [[from, to]] : [])),
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);

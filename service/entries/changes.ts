@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEqual, pickBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
@@ -107,13 +107,6 @@ function placeOf(list: List, wanted: GivenEntry['sortOrder']): number {
   return end === 'highest' ? outermost + places.step : outermost - places.step;
 }
 
-export interface Origin {
-  originProvider: string;
-  originData: ListEntry['originData'];
-  origin_created_at: Stamp;
-  origin_updated_at: Stamp;
-}
-
 /** Users who may not read entries can add them only through the list's form, with its captcha, required questions and fields. */
 function demandForm(list: List, grant: Grant): void {
   if (formOfSubmitter(list, grant)) throw failure('MISSING_PERMISSIONS', 'This role adds entries through the form of the list.');
@@ -124,17 +117,26 @@ interface Sending {
   isSent?: boolean;
 }
 
+interface Storing extends Sending {
+  /** Columns that only the server sets. */
+  columns?: Partial<StoredEntry>;
+  /** The fields that take the values of another entry. Where that has none, the copy has none either, and no default value. */
+  copiedIds?: ReadonlySet<number>;
+}
+
 /** Stores a new entry. The caller has to arrange the trees, once for all new entries. */
 function storeEntry(
   list: List,
   grant: Grant,
   given: GivenEntry,
   sortOrder: number,
-  { origin, isSent }: Sending & { origin?: Origin } = {},
+  { columns, isSent, copiedIds }: Storing = {},
 ): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
-  const values = checkValues(list, grant, given);
-  const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...elementsOf(list.id).map(defaultsOf)));
+  // files that were copied belong to no entry yet, so the caller may not be able to read them
+  const values = checkValues(list, grant, given, copiedIds && pickBy(given, (_value, key) => key.endsWith('_files')));
+  const withDefaults = elementsOf(list.id).filter(({ id }) => !copiedIds?.has(id));
+  const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...withDefaults.map(defaultsOf)));
   const entry = insertEntry({
     ...defaults,
     ...values,
@@ -149,11 +151,11 @@ function storeEntry(
     checklists: given.checklists ?? [],
     comment_count: 0,
     occurrence: null,
-    ...origin,
+    ...columns,
   });
   if (isSent) demandTaken({ list, grant, given, read: () => toEntry(entry) }, values);
   mirrorReferences(entry);
-  adjustDependencies(entry);
+  if (!copiedIds) adjustDependencies(entry);
   return entry;
 }
 
@@ -221,10 +223,10 @@ export function makeSubentries(
 export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
   entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
 
-export interface ManyOptions extends Sending {
+export interface ManyOptions extends Pick<Storing, 'isSent' | 'copiedIds'> {
   /** Keeps the given places instead of going to the end. */
   keepPlaces?: boolean;
-  originOf?: (index: number) => Origin;
+  columnsOf?: (index: number) => Storing['columns'];
   activity?: Partial<Change>;
 }
 
@@ -235,9 +237,9 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
     options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
+  const { isSent, copiedIds, columnsOf } = options;
   const ids = given.map(
-    (values, index) =>
-      storeEntry(list, grant, values, placeAt(values, index), { origin: options.originOf?.(index), isSent: options.isSent }).id,
+    (values, index) => storeEntry(list, grant, values, placeAt(values, index), { columns: columnsOf?.(index), isSent, copiedIds }).id,
   );
   arrangeTrees(list.id);
   const entries = ids.map((id) => found(getEntry(id)));

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { addFile, ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -56,6 +56,33 @@ it('puts duplicates beside their originals in a tree', async () => {
   expect(await readTree()).toBe('1 Box, 1.1 Cut, 1.2 Cut, 1.3 Glue, 2 Lid, 3 Last');
   await duplicate(lid, box, glue);
   expect(await readTree()).toBe('1 Box, 1.1 Cut, 1.2 Cut, 1.3 Glue, 2 Lid, 3 Box, 3.1 Glue, 4 Lid, 5 Last');
+});
+
+it.each(['a duplicate', 'a moved entry'])('gives %s its own files, and names them and the other entries in its texts', async (kind) => {
+  const isDuplicate = kind === 'a duplicate';
+  const files = { name: 'Files', elementcategory: 15 };
+  const from = await makeList(ada, [{ name: 'Text', elementcategory: 1 }, files]);
+  const to = isDuplicate ? from : await makeList(ada, [{ name: 'Text', elementcategory: 1 }]);
+  const [stays, first, second] = [await from.add('Stays'), await from.add('First'), await from.add('Second')];
+  const file = await addFile(service, ada, from, first);
+  const textWith = (list: TestList, other: any, picture: any) =>
+    `<a href="/i/${list.shortId}/${other.shortId}/second">Second</a> <a href="/i/${from.shortId}/${stays.shortId}">Stays</a>
+    <img src="${service.url}/api/v1/lists/${list.id}/files/${picture.id}">`;
+  const text = textWith(from, second, file);
+  await ask(ada, 'PUT', `${from.path}/entries/${first.uuid}`, { [`${from.byName.Text.uuid}_text`]: text });
+
+  const listEntryUuids = [first.uuid, second.uuid];
+  const copies: any[] = isDuplicate
+    ? await ask(ada, 'POST', `${from.path}/entries/copy/filter`, { listEntryUuids })
+    : await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids });
+  const [newFirst, newSecond] = ['First', 'Second'].map((title) => copies.find(({ displayString }) => displayString === title));
+  // a list without a field for files gets one for the pictures in the texts
+  const fields: any[] = await ask(ada, 'GET', `${to.path}/elements`);
+  const [newFile] = newFirst[`${fields.find(({ name }) => name === 'Files').uuid}_filesData`];
+  expect(newFirst[`${to.byName.Text.uuid}_text`]).toBe(textWith(to, newSecond, newFile));
+  await ask(ada, 'DELETE', `files/${file.id}`);
+  const { status, body } = await ada.request('GET', `/api/v1/lists/${to.id}/files/${newFile.id}`);
+  expect([status, body]).toEqual([200, 'A picture']);
 });
 
 it('takes comments, dependencies, recurrences and reminders along to another list', async () => {

@@ -297,26 +297,28 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
 }
 
 /**
- * Continues recurrences in the list that their newest entry moves to. `fieldFor` returns the field there that has the dates. Call this
- * before the entries are removed from their former list.
+ * Continues recurrences in the list to which their newest entry was copied, and ends them here if the entries move there. `fieldFor`
+ * returns the field there that has the dates. Call this before moved entries are removed from their former list.
  */
-export function moveRecurrences(
-  moved: readonly [entry: StoredEntry, copy: StoredEntry][],
+export function continueRecurrences(
+  copied: readonly (readonly [entry: StoredEntry, copy: StoredEntry])[],
   fieldFor: (elementId: number) => ListElement | undefined,
+  { isMove = false } = {},
 ): void {
-  const copies = new Map(moved.map(([{ id }, copy]) => [id, copy]));
-  for (const ruleId of new Set(moved.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
+  const copies = new Map(copied.map(([{ id }, copy]) => [id, copy]));
+  for (const ruleId of new Set(copied.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
     const rule = recurrenceRules.get(ruleId);
     const [model, element] = rule && !rule.deprecated_at && !rule.leftWith ? [currentEntryOf(rule), fieldFor(rule.elementId)] : [];
     if (!rule || !model || !element || !copies.has(model.id)) continue;
     const { id: _, created_at: __, updated_at: ___, ...values } = rule;
+    const userId = isMove ? rule.userId : caller().user!.id;
     const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence);
-    const continued = recurrenceRules.insert({ ...values, released, listId: element.listId, elementId: element.id });
+    const continued = recurrenceRules.insert({ ...values, userId, released, listId: element.listId, elementId: element.id });
     const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
       const copy = copies.get(id);
       return copy ? writeEntry(copy.id, { occurrence: { ...occurrence, ruleId: continued.id, id: copy.id } }) : [];
     });
-    recurrenceRules.update(rule.id, { leftWith: model.id });
+    if (isMove) recurrenceRules.update(rule.id, { leftWith: model.id });
     pushRule('create', continued, held);
   }
 }

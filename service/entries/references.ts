@@ -12,7 +12,9 @@ function changeMirror({ elementData }: ListElement, target: Uuid, change: (held:
   const entry = elementData.mirrorElementUUID && getEntryByUuid(target);
   if (!entry || entry.listId !== elementData.childList?.id) return;
   const key = `${elementData.mirrorElementUUID}_references` as const;
-  writeEntry(entry.id, { [key]: change(uuidsOf(entry, key)) });
+  const held = uuidsOf(entry, key);
+  const changed = change(held);
+  if (changed !== held) writeEntry(entry.id, { [key]: changed });
 }
 
 /** Updates the other side of mirrored references after an entry has changed. */
@@ -21,7 +23,7 @@ export function mirrorReferences(after: StoredEntry, before?: Readonly<ValuesByK
     const key = entryValueKey(element, 'references');
     const [held, former] = [uuidsOf(after, key), uuidsOf(before, key)];
     for (const target of held) {
-      if (!former.includes(target)) changeMirror(element, target, (uuids) => [...uuids.filter((uuid) => uuid !== after.uuid), after.uuid]);
+      if (!former.includes(target)) changeMirror(element, target, (uuids) => (uuids.includes(after.uuid) ? uuids : [...uuids, after.uuid]));
     }
     for (const target of former) {
       if (!held.includes(target)) changeMirror(element, target, (uuids) => uuids.filter((uuid) => uuid !== after.uuid));

@@ -155,14 +155,19 @@ let made = { at: '', listIdByUuid: new Map<Uuid, number>() };
 
 export const isMadeByThisRequest = (listId: number, uuid: Uuid) => made.at === now() && made.listIdByUuid.get(uuid) === listId;
 
+/** Announces entries that this request is about to create, so that others can already refer to them. */
+export function announceEntries(listId: number, uuids: Iterable<Uuid>): void {
+  if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
+  for (const uuid of uuids) made.listIdByUuid.set(uuid, listId);
+}
+
 export function insertEntry(given: New<StoredEntry> & Pick<StoredEntry, 'listId'>): StoredEntry {
   const values = given as StoredEntry;
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
   keepInStep(version, [entry]);
-  if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
-  made.listIdByUuid.set(entry.uuid, listId);
+  announceEntries(listId, [entry.uuid]);
   syncEntries(listId);
   entryWritten.emit(entry);
   return entry;

@@ -111,12 +111,12 @@ function toFileIds(value: unknown, name: string, context: Context): number[] {
 function toReferences(value: unknown, name: string, context: Context): string[] {
   const former = formerIds(context);
   const uuids = uniq(listOf(uuid)(value, name));
-  const added = uuids.filter((uuid) => !former.has(uuid));
   const { element, list } = context;
   const targetId = categoryOf(element).name === 'References' ? element.elementData.childList?.id : list.id;
-  const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
   // a visitor who may only write can refer to the entries of subforms, which are created in the same transaction
   const isOwn = (uuid: string) => targetId !== undefined && isMadeByThisRequest(targetId, uuid);
+  const added = uuids.filter((uuid) => !former.has(uuid) && !isOwn(uuid));
+  const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
   return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid) || isOwn(uuid));
 }
 

@@ -85,6 +85,6 @@ export function fillTaskList(list: List, service: TaskService, tasks: readonly I
   }));
   makeEntries(list, demand('createListEntries', 'list', list.id), entries, {
     activity: { type: CODES.activityTypes.IMPORTED_AT },
-    originOf: () => ({ originProvider: service, originData: null, origin_created_at: now(), origin_updated_at: now() }),
+    columnsOf: () => ({ originProvider: service, originData: null, origin_created_at: now(), origin_updated_at: now() }),
   });
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+import { databaseFile, engine } from '../db/dataFolder';
+import { addFile, ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -70,6 +71,146 @@ it('copies a list without any references to the original', async () => {
   expect(await ask(ada, 'POST', `lists/${empty.id}/entries/filter`, { filter: null })).toEqual([]);
   const eve = await signUp(service, 'Eve');
   expect(await codeOf(eve, 'POST', path, {})).toBe('C2');
+});
+
+/** Returns all stored records by table and id, as they are on the disk. */
+function readRecords({ folder }: TestService): Record<string, unknown> {
+  const database = new (engine().DatabaseSync)(databaseFile(folder), { readOnly: true });
+  const tables = database.prepare("SELECT name FROM pragma_table_list WHERE type = 'table'").all();
+  const recordsOf = ({ name }: any) =>
+    database.prepare(`SELECT name FROM pragma_table_info(?) WHERE name = 'data'`).get(name)
+      ? database
+          .prepare(`SELECT id, data FROM "${name}"`)
+          .all()
+          .map((row: any) => [`${name} ${row.id}`, JSON.parse(row.data)]) // prettier
+      : [];
+  const records = Object.fromEntries(tables.flatMap(recordsOf));
+  database.close();
+  return records;
+}
+
+it('copies the lists of a workspace together, and leaves all other records as they are', async () => {
+  const outside = await makeList(ada);
+  const partner = await outside.add('Partner');
+  const customers = await makeList(ada, [{ name: 'Text', elementcategory: 1 }]);
+  const { workspaceId } = customers;
+  const orders = await makeList(
+    ada,
+    [
+      { name: 'Amount', elementcategory: 2 },
+      { name: 'Customer', elementcategory: 16, elementData: { childListUUID: customers.uuid } },
+      { name: 'Partner', elementcategory: 16, elementData: { childListUUID: outside.uuid } },
+      { name: 'Notes', elementcategory: 1 },
+      { name: 'Files', elementcategory: 15 },
+      { name: 'Day', elementcategory: 4 },
+    ],
+    { workspaceId },
+  );
+  const keyOf = (list: { byName: Record<string, any> }, name: string, part: string) => `${list.byName[name].uuid}_${part}`;
+  const fieldsOf = async (id: number) =>
+    Object.fromEntries((await ask(ada, 'GET', `lists/${id}/elements`)).map((field: any) => [field.name, field]));
+  const mirror = (await fieldsOf(customers.id)).Things;
+  const total = { name: 'Total', elementcategory: 17, elementData: { formula: 'Sum({Things:Amount})' } };
+  await ask(ada, 'POST', `${customers.path}/elements`, total);
+
+  const [ann, gone] = [await customers.add('Ann'), await customers.add('Gone')];
+  await ask(ada, 'DELETE', `${customers.path}/entries/${gone.uuid}`);
+  const first = await orders.add('First', {
+    [keyOf(orders, 'Amount', 'number')]: 5,
+    [keyOf(orders, 'Customer', 'references')]: [ann.uuid],
+    [keyOf(orders, 'Partner', 'references')]: [partner.uuid],
+    [keyOf(orders, 'Day', 'date')]: '2100-01-01',
+  });
+  const file = await addFile(service, ada, orders, first);
+  const rule = { type: 'auto', frequency: 'weekly', interval: 1, dateTimeStart: null, timezone: 'UTC' };
+  await ask(ada, 'POST', `${orders.path}/elements/${orders.byName.Day.id}/entries/${first.id}/recurrence/rules`, rule);
+
+  const [form] = await ask(ada, 'GET', `users/me/${customers.path}/views`);
+  /** A text that names everything that can be copied. */
+  const textWith = (list: any, entry: any, view: any, picture: any) =>
+    [
+      `<a href="http://pemmo.localhost:4300/i/${list.shortId}/${entry.shortId}/ann?v=${view.shortId}&amp;a=1">Ann</a>`,
+      `[Ann](https://fendra.localhost/i/${list.shortId}/${entry.uuid}) ((${entry.uuid})) /c/${list.shortId}/customers`,
+      `<img src="http://localhost:4300/api/v1/lists/${picture.listId}/files/${picture.id}">`,
+    ].join(' ');
+  const staying = [
+    `/i/${customers.shortId}/${gone.shortId}?v=${form.shortId}`,
+    `/i/${outside.shortId}/${partner.shortId}`,
+    `https://example.com/api/v1/lists/${file.listId}/files/${file.id}`,
+  ].join(' ');
+  const text = textWith(customers, ann, form, file) + staying;
+  await ask(ada, 'PUT', `${orders.path}/entries/${first.uuid}`, { [keyOf(orders, 'Notes', 'text')]: text });
+  await ask(ada, 'PUT', orders.path, { settings: { createEntriesUsingFormViewUUID: form.uuid } });
+  const dashboard = { name: 'Overview', type: 26, settings: { sourceFilter: { listIds: [orders.id, outside.id] } } };
+  await ask(ada, 'POST', `workspaces/${workspaceId}/views`, dashboard);
+
+  const before = readRecords(service);
+  const copy = await ask(ada, 'POST', `clone/workspace/${workspaceId}`, {});
+  expect(readRecords(service)).toMatchObject(before);
+
+  const [newCustomers, newOrders] = copy.lists;
+  const [customerFields, orderFields] = [await fieldsOf(newCustomers.id), await fieldsOf(newOrders.id)];
+  const entriesOf = (list: any) => ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const [[newAnn], [newFirst]] = [await entriesOf(newCustomers), await entriesOf(newOrders)];
+  const [newForm] = await ask(ada, 'GET', `users/me/lists/${newCustomers.id}/views`);
+  const [newFile] = newFirst[`${orderFields.Files.uuid}_filesData`];
+  expect(newFirst).toMatchObject({
+    [`${orderFields.Customer.uuid}_references`]: [newAnn.uuid],
+    [`${orderFields.Partner.uuid}_references`]: [partner.uuid],
+    [`${orderFields.Notes.uuid}_text`]: textWith(newCustomers, newAnn, newForm, newFile) + staying,
+    occurrence: { sequence: 0, id: newFirst.id },
+  });
+  expect(newAnn).toMatchObject({
+    [`${customerFields[mirror.name].uuid}_references`]: [newFirst.uuid],
+    [`${customerFields.Total.uuid}_value`]: 5,
+  });
+  expect(newFile.listId).toBe(newOrders.id);
+  expect(await ask(ada, 'GET', `lists/${newOrders.id}/recurrence/rules`)).toMatchObject([
+    { id: newFirst.occurrence.ruleId, elementId: orderFields.Day.id, frequency: 'weekly' },
+  ]);
+  expect(newOrders.settings).toEqual({ createEntriesUsingFormViewUUID: newForm.uuid });
+  const [newDashboard] = await ask(ada, 'GET', `workspaces/${copy.id}/views`);
+  expect(newDashboard.settings).toEqual({ sourceFilter: { listIds: [newOrders.id, outside.id] } });
+});
+
+it('copies nothing that is hidden from whoever copies', async () => {
+  const eve = await signUp(service, 'Eve');
+  const secret = await makeList(ada);
+  const hiddenTarget = await secret.add('Secret');
+  const list = await makeList(ada, [
+    { name: 'Salary', elementcategory: 2 },
+    { name: 'Raised', elementcategory: 17, elementData: { formula: 'Salary * 2' } },
+    { name: 'Parts', elementcategory: 18 },
+    { name: 'Notes', elementcategory: 1 },
+    { name: 'Secrets', elementcategory: 16, elementData: { childListUUID: secret.uuid } },
+  ]);
+  const { Title: title, Salary: salary, Parts: parts, Notes: notes, Secrets: secrets } = list.byName;
+  const hidden = await list.add('Hidden');
+  await list.add('Shown', {
+    [`${salary.uuid}_number`]: 5,
+    [`${parts.uuid}_references`]: [hidden.uuid],
+    [`${secrets.uuid}_references`]: [hiddenTarget.uuid],
+    [`${notes.uuid}_text`]: `/i/${list.shortId}/${hidden.shortId}`,
+  });
+  await ask(ada, 'POST', `${list.path}/accesses`, {
+    ...{ uuid: uuid(), userUUID: await meet(ada, eve), roleId: 'readOnlyListUser' },
+    elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] },
+    entryRestrictions: { filter: { AND: { TERMS: [{ elementId: title.id, text: 'Hidden', negated: true }] } } },
+  });
+
+  const { id } = await ask(eve, 'POST', 'workspaces', { name: 'Own' });
+  const copy = await ask(eve, 'POST', `clone/list/${list.id}/workspace/${id}`, {});
+  const fields: any[] = await ask(eve, 'GET', `lists/${copy.id}/elements`);
+  const own = fields.filter(({ elementcategory }) => elementcategory < 8 || elementcategory > 13);
+  expect(own.map(({ name }) => name)).toEqual(['Title', 'Parts', 'Notes']);
+  const entries = await ask(eve, 'POST', `lists/${copy.id}/entries/filter`, { filter: null });
+  expect(entries).toMatchObject([
+    {
+      displayString: 'Shown',
+      [`${own[1].uuid}_references`]: [],
+      [`${own[2].uuid}_text`]: `/i/${list.shortId}/${hidden.shortId}`,
+    },
+  ]);
 });
 
 it('a task edition uses the fields that a template has, and adds only those that are missing', async () => {

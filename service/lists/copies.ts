@@ -1,26 +1,28 @@
-import { omit } from 'lodash-es';
+import { omit, pick, zip } from 'lodash-es';
 import {
   CODES,
-  type Json,
   type List,
   type ListElement,
+  type ListFilter,
   type Uuid,
+  type View,
   type Workspace,
   type WorkspaceWithLists,
 } from '../../src/shared/records';
-import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
-import { demand, grantOf } from '../access/rights';
-import { type StoredUser, workspaces } from '../db/tables';
-import { type GivenEntry, makeEntries } from '../entries/changes';
-import { mirrorReferences } from '../entries/references';
+import { demand, grantOf, may } from '../access/rights';
+import { lists, type StoredUser, workspaces } from '../db/tables';
+import { filesIn, makeCopies } from '../entries/bulk';
+import { continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
-import { entriesOf, writeEntry } from '../entries/store';
-import { arrangeTrees } from '../entries/trees';
+import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
+import { type FieldPair, makeTranslation, type Translation } from '../entries/translation';
 import { backgrounds } from '../files/backgrounds';
+import { mayReadFile } from '../files/downloads';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
+import { boardOrders } from './boardOrders';
 import type { NewElement } from './elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory, visibleElements } from './elements';
 import { filters } from './filters';
@@ -28,191 +30,222 @@ import { changeList, makeList } from './lists';
 import { makeView, views, visibleViews } from './views';
 import { makeWorkspace, visibleLists } from './workspaces';
 
-/** Maps identifiers in the original list to those in the copy. */
-interface Replacements {
-  elements: Map<number, number>;
-  options: Map<number, number>;
-  /** Uuids and short ids. */
-  texts: Map<string, string>;
+/** What the caller can see of a list. */
+interface Original {
+  list: List;
+  fields: readonly ListElement[];
+  entries: readonly StoredEntry[];
+  seenViews: readonly View[];
+  seenFilters: readonly ListFilter[];
 }
 
-const uuids = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
-
-/** Replaces the ids of fields, options and entries anywhere in settings. The key of a number tells which kind of id it is. */
-function translate<Value>(value: Value, replacements: Replacements, key = ''): Value {
-  const { elements, options, texts } = replacements;
-  const inText = (text: string) => texts.get(text) ?? text.replace(uuids, (uuid) => texts.get(uuid) ?? uuid);
-  const work = (inner: unknown, key: string): unknown => {
-    if (typeof inner === 'string') return inText(inner);
-    if (typeof inner === 'number') {
-      if (/categor/i.test(key)) return options.get(inner) ?? inner;
-      return /element/i.test(key) ? (elements.get(inner) ?? inner) : inner;
-    }
-    if (Array.isArray(inner)) return inner.map((item) => work(item, key));
-    if (typeof inner !== 'object' || inner === null) return inner;
-    return Object.fromEntries(Object.entries(inner).map(([name, member]) => [inText(name), work(member, name)]));
-  };
-  return work(value, key) as Value;
+interface Copy extends Original {
+  copy: List;
+  pairs: readonly FieldPair[];
 }
 
-/** Returns the values to create a copy of a field with, including its options. */
-function prototypeOf(element: ListElement, texts: Map<string, string>): NewElement {
-  const { uuid, name, description, elementcategory, isPrimary, businessData, elementData, resourceTags } = element;
-  const options = elementData.predefinedCategories;
-  const renew = (former: Uuid) => {
-    texts.set(former, crypto.randomUUID());
-    return texts.get(former)!;
+const isPublicOrOwn = ({ isPublic, userId }: ListFilter) => isPublic || userId === caller().user?.id;
+
+function readOriginal(list: List, withEntries: boolean): Original {
+  // references to a list that the caller cannot open would later show whatever is published there
+  const isKnown = ({ elementData: { childList } }: ListElement) => !childList || grantOf(caller().holder, 'list', childList.id) !== null;
+  const live = withEntries ? [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at) : [];
+  return {
+    list,
+    fields: visibleElements(list.id).filter((element) => !categoryOf(element).isStatic && isKnown(element)),
+    entries: visibleOf(list.id, live),
+    seenViews: visibleViews({ listId: list.id }),
+    seenFilters: filters.where({ listId: list.id, deprecated_at: null }).filter(isPublicOrOwn),
   };
-  const predefinedCategories = options?.map(({ uuid, name, colorHex, deprecated_at, resourceTags }) => ({
-    ...{ uuid: renew(uuid), name, colorHex, deprecated_at, resourceTags },
+}
+
+/* ----------------------------------------------------------------------- fields */
+
+/** Settings that name other fields, lists or entries. They are added once all fields exist. */
+const linkingKeys = ['childList', 'childListUUID', 'mirrorElementUUID', 'formula', 'formulaWithIds', 'mindmapData'] as const;
+
+/** Returns the values to create a copy of a field with. Its options get new uuids, by which default values refer to them. */
+function prototypeOf({ elementData, businessData, ...element }: ListElement): NewElement {
+  const options = elementData.predefinedCategories?.map((option) => ({
+    ...pick(option, ['name', 'colorHex', 'deprecated_at', 'resourceTags']),
+    uuid: crypto.randomUUID(),
   }));
   const chosen = (businessData.categories ?? []) as number[];
-  const categories = chosen.flatMap((id) => texts.get(options?.find((option) => option.id === id)?.uuid ?? '') ?? []);
-  return {
-    ...{ uuid: renew(uuid), name, description, elementcategory, isPrimary, resourceTags },
-    businessData: options ? { ...omit(businessData, 'categories_sort'), categories } : businessData,
-    elementData: {
-      ...omit(elementData, 'mindmapData'),
-      ...(predefinedCategories ? { predefinedCategories } : {}),
-      // a list may refer to itself
-      ...(elementData.childListUUID ? { childListUUID: texts.get(elementData.childListUUID) ?? elementData.childListUUID } : {}),
-    },
-  };
-}
-
-/** Copies the live entries that the caller may see, with their files. */
-function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, ListElement][], replacements: Replacements): void {
-  const grant = found(grantOf(caller().holder, 'list', copy.id));
-  const entries = visibleOf(
-    list.id,
-    [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at),
+  const categories = chosen.flatMap(
+    (id) => options?.[elementData.predefinedCategories!.findIndex((option) => option.id === id)]?.uuid ?? [],
   );
-  for (const { uuid } of entries) replacements.texts.set(uuid, crypto.randomUUID());
-
-  // entries that refer to each other have to exist first
-  const isInner = ([from]: [ListElement, ListElement]) =>
-    isOfCategory('Subentries', 'Dependencies')(from) || from.elementData.childList?.id === list.id;
-  // entries with equal places are ordered by uuid, and the copies get new ones
-  const places = separatePlaces(entries);
-  const given = entries.map((entry): GivenEntry => {
-    const values: Record<string, unknown> = {};
-    for (const pair of pairs) {
-      const [from, to] = pair;
-      if (isInner(pair)) continue;
-      for (const suffix of Object.keys(categoryOf(from).businessDataDefinition)) {
-        const value = entry[`${from.uuid}_${suffix}`];
-        const key = `${to.uuid}_${suffix}`;
-        if (suffix === 'categories') values[key] = ((value ?? []) as number[]).flatMap((id) => replacements.options.get(id) ?? []);
-        else if (suffix === 'files') {
-          const place = { listId: copy.id, elementId: to.id, userId: caller().user?.id ?? null };
-          values[key] = files.where({ id: (value ?? []) as number[] }).map((file) => copyFile(file, place).id);
-        } else if (value !== undefined) values[key] = value;
-      }
-    }
-    return { ...values, uuid: replacements.texts.get(entry.uuid), sortOrder: places.get(entry), checklists: entry.checklists };
-  });
-  const made = makeEntries(copy, grant, given, { keepPlaces: true, activity: { type: CODES.activityTypes.COPIED_AT } });
-
-  entries.forEach((entry, index) => {
-    const links: Record<string, unknown> = {};
-    for (const [from, to] of pairs.filter(isInner)) {
-      const targets = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => replacements.texts.get(uuid) ?? []);
-      if (targets.length) links[entryValueKey(to, 'references')] = targets;
-      for (const suffix of ['tags', 'connected', 'milestone']) {
-        const value = entry[`${from.uuid}_${suffix}`];
-        if (value) links[`${to.uuid}_${suffix}`] = translate(value, replacements);
-      }
-    }
-    const before = made[index];
-    if (Object.keys(links).length) mirrorReferences(writeEntry(before.id, links), before);
-  });
-  arrangeTrees(copy.id);
-}
-
-interface Wanted {
-  uuid?: Uuid;
-  name?: string;
-  cloneEntries?: boolean;
-}
-
-/** Copies what the caller can see of a list into a workspace. The copy belongs to the caller. */
-export function copyList(list: List, workspace: Omit<Workspace, 'lists'>, { uuid, name, cloneEntries = true }: Wanted): List {
-  const texts = new Map<string, string>([[list.uuid, uuid ?? crypto.randomUUID()]]);
-  const sources = visibleElements(list.id).filter((element) => !categoryOf(element).isStatic);
-  const prototypes = sources.map((element) => prototypeOf(element, texts));
-  const { description, itemName, itemNamePlural, iconClassNames, iconColor, iconBackgroundColor, defaultViewModus } = list;
-  const values = {
-    ...{ description, itemName, itemNamePlural, iconClassNames, iconColor, iconBackgroundColor, defaultViewModus },
-    ...{ uuid: texts.get(list.uuid), name: name?.trim() || list.name, resourceTags: list.resourceTags, visibility: list.visibility },
+  return {
+    ...pick(element, ['name', 'description', 'elementcategory', 'isPrimary', 'resourceTags']),
+    businessData: chosen.length ? { ...omit(businessData, 'categories_sort'), categories } : businessData,
+    elementData: { ...omit(elementData, linkingKeys), ...(options && { predefinedCategories: options }) },
   };
-  const copy = makeList(workspace, values, prototypes);
-  texts.set(list.shortId, copy.shortId);
+}
+
+/** Creates the copy of a list with its fields, saved filters and views, but without anything that names other records. */
+function makeCopy(original: Original, workspace: Omit<Workspace, 'lists'>, { uuid, name }: Wanted, translation: Translation): Copy {
+  const { list, fields, entries, seenFilters, seenViews } = original;
+  const plain = ['itemName', 'itemNamePlural', 'iconClassNames', 'iconColor', 'iconBackgroundColor', 'defaultViewModus'] as const;
+  const values = { ...pick(list, [...plain, 'resourceTags', 'visibility']), ...(uuid && { uuid }), name: name?.trim() || list.name };
+  const copy = makeList(workspace, values, fields.map(prototypeOf));
+  translation.add('list', list, copy);
 
   const made = elementsOf(copy.id);
-  const pairs = sources.map((from): [ListElement, ListElement] => [from, found(made.find(({ uuid }) => uuid === texts.get(from.uuid)))]);
-  const replacements: Replacements = { elements: new Map(), options: new Map(), texts };
-  const system = elementsOf(list.id).flatMap((from): [ListElement, ListElement][] => {
+  const madeFields = made.filter((element) => !categoryOf(element).isStatic);
+  const pairs = fields.map((from, index): FieldPair => [from, madeFields[index]]);
+  const system = elementsOf(list.id).flatMap((from): FieldPair[] => {
     const to = categoryOf(from).isStatic && made.find(({ elementcategory }) => elementcategory === from.elementcategory);
     return to ? [[from, to]] : [];
   });
   for (const [from, to] of [...pairs, ...system]) {
-    replacements.elements.set(from.id, to.id);
-    texts.set(from.uuid, to.uuid).set(from.shortId, to.shortId);
-    for (const option of from.elementData.predefinedCategories ?? []) {
-      const own = to.elementData.predefinedCategories?.find(({ uuid }) => uuid === texts.get(option.uuid));
-      if (own) replacements.options.set(option.id, own.id);
-    }
+    translation.add('element', from, to);
+    const options = to.elementData.predefinedCategories;
+    from.elementData.predefinedCategories?.forEach((option, index) => {
+      translation.add('option', option, options![index]);
+    });
   }
 
-  if (cloneEntries) copyEntriesOf(list, copy, pairs, replacements);
-  for (const [{ elementData }, to] of pairs) {
-    const { mindmapData } = elementData;
-    if (mindmapData)
-      elements.update(to.id, {
-        elementData: { ...elements.get(to.id)!.elementData, mindmapData: translate<Json>(mindmapData, replacements) },
-      });
+  const userId = caller().user!.id;
+  for (const filter of seenFilters) {
+    const { name, description, isPublic } = filter;
+    translation.add('filter', filter, filters.insert({ name, description, isPublic, filterTree: {}, listId: copy.id, userId }));
   }
-
-  const seenViews = visibleViews({ listId: list.id });
   const [first] = views.where({ listId: copy.id });
-  for (const { type, name, description, settings, isPublic } of seenViews) {
-    makeView({ listId: copy.id }, { type, name, description, isPublic, settings: translate(settings, replacements) });
+  for (const view of seenViews) {
+    const { type, name, isPublic } = view;
+    translation.addNames(view, makeView({ listId: copy.id }, { type, name, isPublic }));
   }
   // a list needs a view that everybody sees
   if (seenViews.some(({ isPublic }) => isPublic)) views.remove(first.id);
-  const userId = caller().user!.id;
-  for (const filter of filters.where({ listId: list.id, deprecated_at: null })) {
-    if (!filter.isPublic && filter.userId !== userId) continue;
-    const { name, description, isPublic, filterTree } = filter;
-    filters.insert({ name, description, isPublic, filterTree: translate(filterTree, replacements), listId: copy.id, userId });
+  translation.addEntries(entries, copy);
+  return { ...original, copy, pairs };
+}
+
+function linkFields({ pairs }: Copy, { translate, newIdOf, newNameOf }: Translation): void {
+  for (const [{ description, businessData, elementData }, to] of pairs) {
+    const { childList, mirrorElementUUID } = elementData;
+    const child = childList && found(lists.get(newIdOf('list', childList.id) ?? childList.id));
+    const stored = found(elements.get(to.id));
+    elements.update(to.id, {
+      description: translate(description),
+      businessData: isOfCategory('Categories')(to) ? stored.businessData : translate(businessData),
+      elementData: {
+        ...stored.elementData,
+        ...translate(pick(elementData, ['formula', 'formulaWithIds', 'mindmapData'])),
+        // a list that is not copied gets no new field
+        ...(child && {
+          childList: pick(child, ['id', 'uuid', 'shortId', 'name']),
+          childListUUID: child.uuid,
+          mirrorElementUUID: mirrorElementUUID && newNameOf(mirrorElementUUID),
+        }),
+      },
+    });
+  }
+}
+
+/* ---------------------------------------------------------------------- entries */
+
+function copyEntriesOf({ entries, copy, pairs }: Copy, translation: Translation): void {
+  const grant = found(grantOf(caller().holder, 'list', copy.id));
+  const made = makeCopies({ list: copy, grant }, entries, pairs, translation, {
+    // entries with equal places are ordered by uuid, and the copies get new ones
+    places: separatePlaces(entries),
+    activity: { type: CODES.activityTypes.COPIED_AT },
+  });
+  const fieldFor = (elementId: number) => pairs.find(([from]) => from.id === elementId)?.[1];
+  continueRecurrences(zip(entries, made) as [StoredEntry, StoredEntry][], fieldFor);
+}
+
+/* ------------------------------------------------------------------------ lists */
+
+interface Wanted {
+  uuid?: Uuid;
+  name?: string;
+}
+
+/** Copies the settings of boards, views, saved filters and the list itself, which can name everything else. */
+function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { translate, newIdOf, newNameOf }: Translation): List {
+  for (const [from, to] of pairs) {
+    const { sortedCategoryIds } = boardOrders.first({ elementId: from.id }) ?? {};
+    // the columns of a board can also be people
+    const key = isOfCategory('Categories')(from) ? 'categories' : '';
+    if (sortedCategoryIds) boardOrders.insert({ listId: copy.id, elementId: to.id, sortedCategoryIds: translate(sortedCategoryIds, key) });
+  }
+  for (const { id, filterTree } of seenFilters) filters.update(found(newIdOf('filter', id)), { filterTree: translate(filterTree) });
+  for (const { uuid, description, settings } of seenViews) {
+    const { id } = found(views.first({ uuid: newNameOf(uuid) }));
+    views.update(id, { description: translate(description), settings: translate(settings) });
   }
 
   const picture = (id: number | null) => {
     const file = files.get(id);
-    return file ? copyFile(file, { listId: copy.id, userId }).id : null;
+    return file ? copyFile(file, { listId: copy.id, userId: caller().user!.id }).id : null;
   };
   const background = backgrounds.get(list.backgroundId);
   return changeList(copy, {
+    description: translate(list.description),
     imageId: picture(list.imageId),
     coverImageId: picture(list.coverImageId),
     backgroundId: background && !background.listId ? background.id : null,
     // e-mail addresses and calendar URLs stay with the list that they were created for
-    settings: translate(omit(list.settings, 'emails', 'iCalLink'), replacements),
+    settings: translate(omit(list.settings, 'emails', 'iCalLink')),
   });
 }
 
-/** Copies the parts of a workspace that the user can see. The user owns the copy. */
-export function copyWorkspace(
+/** Files go to the copy of their list, also those that only a text names. */
+function makeTranslationOf(originals: readonly Original[]): Translation {
+  const held = new Set(originals.flatMap(({ entries, fields }) => [...filesIn(entries, fields)]));
+  const translation: Translation = makeTranslation((file) => {
+    const listId = translation.newIdOf('list', file.listId);
+    if (!listId || !(held.has(file.id) || mayReadFile(file))) return undefined;
+    return { listId, elementId: translation.newIdOf('element', file.elementId) ?? null, userId: caller().user!.id };
+  });
+  return translation;
+}
+
+function copyTogether(originals: readonly Original[], workspace: Omit<Workspace, 'lists'>, translation: Translation, wanted: Wanted = {}) {
+  const copies = originals.map((original) => makeCopy(original, workspace, wanted, translation));
+  for (const copy of copies) linkFields(copy, translation);
+  for (const copy of copies) copyEntriesOf(copy, translation);
+  // entries can be created after those that sum them up
+  for (const { copy } of copies.filter(({ pairs }) => pairs.some(([field]) => isOfCategory('Formula')(field)))) {
+    for (const entry of [...entriesOf(copy.id).values()].reverse()) refreshFormulas(entry);
+  }
+  return copies.map((copy) => copySettings(copy, translation));
+}
+
+/**
+ * Copies what the caller can see of some lists into a workspace. The copies belong to the caller, and refer to each other as their
+ * originals do. Nothing changes in the originals and in the lists that they refer to.
+ */
+export function copyLists(
+  lists: readonly List[],
   workspace: Omit<Workspace, 'lists'>,
-  user: StoredUser,
-  { uuid, name }: Pick<Wanted, 'uuid' | 'name'>,
-): WorkspaceWithLists {
+  { cloneEntries = true, ...wanted }: Wanted & { cloneEntries?: boolean } = {},
+): List[] {
+  const originals = lists.map((list) => readOriginal(list, cloneEntries));
+  return copyTogether(originals, workspace, makeTranslationOf(originals), wanted);
+}
+
+/** Copies the parts of a workspace that the user can see. The user owns the copy. */
+export function copyWorkspace(workspace: Omit<Workspace, 'lists'>, user: StoredUser, { uuid, name }: Wanted): WorkspaceWithLists {
   const { organizationId } = user;
   if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
+  const { holder } = caller();
+  const seenViews = visibleViews({ workspaceId: workspace.id });
+  const seenLists = visibleLists(holder, workspace.id).filter(({ id }) => may(holder, 'getListEntries', 'list', id));
+  // long lists are read before anything is written, since other requests are handled meanwhile
+  const originals = seenLists.map((list) => readOriginal(list, true));
   const { resourceTags } = workspace;
   const made = makeWorkspace(user, { uuid, name: name?.trim() || workspace.name, organizationId, resourceTags });
-  const { description, iconClassNames, iconColor, iconBackgroundColor } = workspace;
-  const copy = workspaces.update(made.id, { description, iconClassNames, iconColor, iconBackgroundColor });
-  for (const list of visibleLists(caller().holder, workspace.id)) copyList(list, copy, {});
-  return { ...copy, lists: visibleLists(caller().holder, copy.id) };
+  const translation = makeTranslationOf(originals);
+  translation.add('workspace', workspace, made);
+  copyTogether(originals, made, translation);
+  for (const { type, name, description, isPublic, settings } of seenViews) {
+    makeView({ workspaceId: made.id }, { type, name, isPublic, ...translation.translate({ description, settings }) });
+  }
+  const copy = workspaces.update(made.id, {
+    ...pick(workspace, ['iconClassNames', 'iconColor', 'iconBackgroundColor']),
+    description: translation.translate(workspace.description),
+  });
+  return { ...copy, lists: visibleLists(holder, copy.id) };
 }

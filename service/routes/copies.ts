@@ -5,7 +5,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { boolean, optional, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
-import { copyList, copyWorkspace } from '../lists/copies';
+import { copyLists, copyWorkspace } from '../lists/copies';
 import { findTemplateList, findTemplateWorkspace, readGallery, seedTemplates } from '../lists/templates';
 import { visibleLists } from '../lists/workspaces';
 
@@ -21,7 +21,7 @@ export default [
     handle({ list, params, body }) {
       const workspace = found(workspaces.find(params.workspaceId));
       demand('createListsInWorkspace', 'workspace', workspace.id);
-      return copyList(list, workspace, body);
+      return copyLists([list], workspace, body)[0];
     },
   }),
   route('POST /api/v1/clone/workspace/:workspaceId', 'workspace: getWorkspace', {
@@ -38,7 +38,7 @@ export default [
     handle({ workspace, params, body }) {
       const list = findTemplateList(params.listAllId);
       if (!list) throw noTemplate();
-      return copyList(withoutTags(list), workspace, body);
+      return copyLists([withoutTags(list)], workspace, body)[0];
     },
   }),
   route('POST /api/v1/clone/template/source-workspace/:sourceWorkspaceAllId/target-workspace/:targetWorkspaceAllId', 'user', {
@@ -48,7 +48,7 @@ export default [
       demand('createListsInWorkspace', 'workspace', target.id);
       const source = findTemplateWorkspace(params.sourceWorkspaceAllId);
       if (!source) throw noTemplate();
-      return visibleLists(caller().holder, source.id).map((list) => copyList(withoutTags(list), target, body));
+      return copyLists(visibleLists(caller().holder, source.id).map(withoutTags), target, body);
     },
   }),
 ];
