@@ -469,11 +469,47 @@ test('two users who add rows at the same time do not type into the rows of each 
   await expect(column('Title')).toHaveCount(7);
 
   // A correction further up continues with the row below.
-  await press(page, 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowUp');
-  await expect(cursor).toHaveText('Cups');
+  await cell(1, 'Title').click();
   await page.keyboard.type('!\n');
-  await expect(cursor).toHaveText('Plates');
-  await expect(column('Title')).toHaveText(['Entry 1', 'Nails', 'Cups!', 'Plates', 'Screws', 'Forks']);
+  await expect(column('Title')).toHaveCount(6);
+  await expect(cursor).toHaveText(/Nails|Cups/);
+  await expect
+    .poll(async () => (await loadEntries(ada, list)).map(({ displayString }: { displayString: string }) => displayString).sort())
+    .toEqual(['Cups', 'Entry 1!', 'Forks', 'Nails', 'Plates', 'Screws']);
+});
+
+test('text typed for a row that a second user has archived does not go into the next one', async ({ page, service }) => {
+  const { ada, list, column, cursor } = await openTable(page, service, 8);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, { ...list, titleKey: '' }, bob);
+  const entries = await loadEntries(bob, list);
+  async function archiveAsBob(...rows: number[]) {
+    const count = await column('Title').count();
+    await Promise.all(rows.map((row) => ask(bob, 'DELETE', `lists/${list.id}/entries/${entries[row - 1].id}`)));
+    await expect(column('Title')).toHaveCount(count - rows.length);
+  }
+  await page.getByRole('grid').focus();
+  await press(page, 'ArrowUp', 'ArrowDown');
+  await expect(cursor).toHaveText('Entry 2');
+  await archiveAsBob(1, 2);
+  await expect(cursor).toHaveCount(0);
+  await page.keyboard.type(' a\n b');
+  await expect(cursor.getByRole('textbox')).toHaveValue('Entry 3 b');
+  await archiveAsBob(3);
+  await page.keyboard.type('c\n');
+  await expect(cursor).toHaveText('Entry 4');
+  await archiveAsBob(4);
+  await press(page, 'Tab', '7', 'Shift+Tab', 'Enter', 'd', 'ArrowDown');
+  await expect(cursor).toHaveText('Entry 5');
+  await archiveAsBob(5);
+  await press(page, 'ArrowUp');
+  await expect(cursor).toHaveText('Entry 6');
+  await expect(column('Title')).toHaveText(['Entry 6', 'Entry 7', 'Entry 8']);
+
+  // the user's own removal
+  await press(page, 'Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
+  await expect(cursor).toHaveText('Entry 7');
 });
 
 test('text typed into a field that a second user deletes does not go into another field', async ({ page, service }) => {

@@ -113,6 +113,8 @@ export interface ControlServiceArrowNavigation {
   isEditing(): boolean;
   /** Returns the cell at the cursor if it is rendered. */
   getSelected(): TableCellControlScope | undefined;
+  /** Called when rows were removed or reordered, with the former indices of the removed ones. */
+  onRowsRemoved(indices: readonly number[]): void;
   onScopeScrolledOutOfView(scope: TableCellControlScope): void;
   getCurrentFakeListEntry(): ListEntry | undefined;
   /** Creates the entry of the new-entry row, only once per UUID. */

@@ -126,6 +126,11 @@ export interface SelectionFocus {
    * item. When the selected item leaves its place, the next one is selected.
    */
   locate(key: string): ItemPosition | undefined;
+  /**
+   * Returns false if nothing is selected in place of an item that has left. For grids: text that is being typed must not go to the next
+   * entry because somebody else has archived this one.
+   */
+  mayReplace?(key: string): boolean;
   /** Called when items were added, removed or moved. */
   onItemsChange(callback: () => void): () => void;
   /** Called when the user has moved the focus to this item by keyboard. Selects only this item, and scrolls to it. */

@@ -267,6 +267,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     /** Called when all rows were replaced. */
     rebuild() {
       dataAdapter.reset();
+      navigation.onRowsRemoved([]);
       grid.rerenderViewport({ newRowCount: rows.getCount() + STATIC_ROWS });
       settle();
     },
@@ -277,6 +278,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     removeRows(indices: readonly number[]) {
       const scrollTop = grid.scrollTop();
       dataAdapter.reset();
+      navigation.onRowsRemoved(indices);
       // Keep the scroll position relative to the rows in view.
       const above = indices.filter((index) => (index + 1) * rowHeight <= scrollTop).length;
       grid.removeRows({ rowIndices: indices.map((index) => index + TOP_ROWS) });

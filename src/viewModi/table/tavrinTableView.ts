@@ -152,6 +152,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
             };
             return index === -1 ? undefined : { index, keyAt };
           },
+          mayReplace: (key) => data.isRemovedByUser(fromSelectionKey(key)[0]),
           onItemsChange: CollectionService.onVisibleEntriesChanged,
           select(key) {
             const [entryUuid, elementUuid] = fromSelectionKey(key);

@@ -43,6 +43,10 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
   /** The row that the user has added last. Forgotten as soon as the user edits an entry that was not created here. */
   let latestAdded: Uuid | undefined;
+  /** The row of the cursor, if somebody else has removed it. */
+  let removedRow: Uuid | undefined;
+  /** Whether the user is typing a value for the removed row. It is dropped, and Enter continues with the next row. */
+  let isSkippingRow = false;
   let mayEdit = false;
   let isStopped = false;
   let isWritingSelection = false;
@@ -57,6 +61,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     rowIndex: locateRow(row),
     columnIndex: orNearest(findColumnIndex(column.uuid), column, getColumnCount()),
   });
+  /** Whether the cursor is at the place of a removed row. Nothing is selected there until the cursor moves. */
+  const isRowRemoved = () => hasSelection && row.uuid !== undefined && row.uuid === removedRow && table.findRowIndex(row.uuid) < 0;
   /**
    * Returns the selected cell. Undefined if somebody else has removed its row or field, so that typed text does not go to the cell
    * in its place.
@@ -154,6 +160,13 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     return row.uuid !== undefined && row.uuid === latestAdded && rowIndex === locateRow(row) + 1 && !wasCreatedHere();
   }
 
+  /** The next row has taken the place of a removed one, so the cursor is between two rows. */
+  function findOrigin({ x, y, tabBehavior }: Move): CellIndex {
+    const origin = locate();
+    const leavesRow = y !== 0 || tabBehavior;
+    return isRowRemoved() && leavesRow ? { ...origin, rowIndex: row.index - (x + y > 0 ? 1 : 0) } : origin;
+  }
+
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
     const origin = locate();
@@ -161,8 +174,14 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
+    isSkippingRow = false;
+    const nextColumn = locate().columnIndex + by.x;
+    if (isRowRemoved() && by.tabBehavior && table.getColumns()[nextColumn]) {
+      column = { index: nextColumn, uuid: table.getColumns()[nextColumn].uuid };
+      return;
+    }
     const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
-    const destination = findDestination(locate(), by, size);
+    const destination = findDestination(findOrigin(by), by, size);
     const isNew = destination.rowIndex >= size.rowCount || (isFillingIn && isOvertakenBy(destination.rowIndex));
     if (!isNew) await select(destination, by.extend ? locateRow(pivot) : undefined);
     else if (!by.extend) await addNewEntryRow(destination.columnIndex);
@@ -198,7 +217,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   /** Returns the selected cell, and scrolls it into view. */
   function revealSelected() {
-    if (hasSelection) scrollTo(locate());
+    if (isRowRemoved()) isSkippingRow = true;
+    else if (hasSelection) scrollTo(locate());
     return getSelected();
   }
 
@@ -219,8 +239,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     lastSeen = seen;
     if (isWritingSelection || !isNew) return;
 
-    hasSelection = isAll ? hasSelection : uuids.length > 0;
-    if (hasSelection && !isAll) {
+    if (!isAll) hasSelection = uuids.length > 0 || (elementUuid !== undefined && isRowRemoved());
+    if (uuids.length > 0 && !isAll) {
       row = { index: row.index, uuid: uuids.at(-1) };
       pivot = { index: pivot.index, uuid: uuids[0] };
       if (elementUuid) column = { index: column.index, uuid: elementUuid };
@@ -266,8 +286,16 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     setFocused,
     pipeInput,
     leaveEditNow,
+    isSkippingRow: () => isSkippingRow && isRowRemoved(),
+    onRowsRemoved(indices: readonly number[]) {
+      if (indices.includes(row.index)) removedRow = row.uuid;
+      const rowIndex = row.uuid === undefined ? -1 : table.findRowIndex(row.uuid);
+      row.index = rowIndex >= 0 ? rowIndex : row.index - indices.filter((index) => index < row.index).length;
+    },
     leaveEditOf(cell: Cell) {
-      if (cell === focused || cell === typedInto) leaveEditNow();
+      if (cell !== focused && cell !== typedInto) return;
+      isSkippingRow = isRowRemoved();
+      leaveEditNow();
     },
     createConfirmedEntry,
     stop() {

@@ -33,6 +33,7 @@ lazyModule('tavrin.controls.grid').factory(
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
       edit: async (scope) => cursor?.setFocused(scope),
+      onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       onScopeScrolledOutOfView: (scope) => cursor?.leaveEditOf(scope),
       isEditing: () => Boolean(cursor?.getEdited()?.isEdit || cursor?.getEdited()?.hasChanges()),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),

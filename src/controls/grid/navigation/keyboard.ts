@@ -51,7 +51,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
 
   function startEdit(allowBulkAction?: boolean) {
     // The edit was started by a character that was still queued when Enter was pressed.
-    if (cursor.getFocused()) return allowBulkAction && moveDown();
+    if (cursor.getFocused() || cursor.isSkippingRow()) return allowBulkAction && moveDown();
     if (allowBulkAction && countSelected() > 1) {
       if (!cursor.mayEdit()) return undefined;
       // Do not block the queue while the dialog is open.

@@ -112,7 +112,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     const isResting = cursor === undefined && key !== undefined;
     if (!holdsFocus || isTextField(getFocused()) || isPartOfSelection || !(isResting || isUsingKeyboard())) return;
     const next = findSuccessor(place, selection);
-    if (next === undefined) return;
+    if (next === undefined || (!isResting && selection.mayReplace?.(place.key) === false)) return;
     place = findPlace(next, selection);
     if (isResting) setRestingKey(next.split('/')[0]);
     else selection.select(next);
