@@ -4,13 +4,27 @@ import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, grantOf, groupIdsOf, type Holder, holderIdsOf, limitsHolder, may, narrowedIn, seesAll, withSubgroups } from './rights';
+import {
+  accessesOf,
+  type Grant,
+  grantOf,
+  groupIdsOf,
+  type Holder,
+  holderIdsOf,
+  limitsHolder,
+  may,
+  memberGrantOf,
+  narrowedIn,
+  seesAll,
+  toListRole,
+  withSubgroups,
+} from './rights';
 
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
 
-/** An access as it is sent to clients, without the hash of its password. */
-export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
+/** An access as it is sent to clients, without what only the server needs. */
+export function toAccess({ passwordHash, addsToWorkspace, ...access }: StoredAccess): Access {
   return access;
 }
 
@@ -29,7 +43,8 @@ export function toOwnAccess(access: StoredAccess): OwnAccess {
 
 /**
  * Returns one access for each resource: the holder's own, else that of the group whose role has the most rights. Clients derive the rights
- * in a list from its workspace unless there is one for the list, so they get one where the workspace does not show all of it.
+ * in a list from its workspace unless there is one for the list. So accesses to lists say what the holder may do there by all of them, and
+ * there is one where the workspace does not show all of the list.
  */
 export function effectiveAccesses(holder: Holder): OwnAccess[] {
   const { userId, accessId } = holder;
@@ -39,11 +54,20 @@ export function effectiveAccesses(holder: Holder): OwnAccess[] {
   const narrowed = hidden.flatMap(({ id, uuid, listId, created_at, updated_at }): OwnAccess[] => {
     const grant = grantOf(holder, 'list', listId);
     if (!grant?.roleId || grant.isPublic || seesAll(grant)) return [];
-    const { permissions: _, roleId, ...given } = grant;
-    return [{ ...toOwnAccess({ id, uuid, userId, listId, roleId, ...given, created_at, updated_at }), isLimiting: true }];
+    return [{ ...toOwnAccess({ id, uuid, userId, listId, ...asInList(grant), created_at, updated_at }), isLimiting: true }];
   });
-  return uniqBy([...bestFirst, ...narrowed], ({ resourceType, resourceId }) => `${resourceType} ${resourceId}`);
+  return uniqBy([...bestFirst, ...narrowed], ({ resourceType, resourceId }) => `${resourceType} ${resourceId}`).map((access) => {
+    const given = access.listId && !access.userId ? grantOf(holder, 'list', access.listId) : null;
+    return given?.roleId ? { ...access, ...asInList(given) } : access;
+  });
 }
+
+/** What a grant gives in a list, as an access to the list says it. */
+const asInList = ({ roleId, elementRestrictions, entryRestrictions }: Grant) => ({
+  roleId: toListRole(roleId!),
+  elementRestrictions,
+  entryRestrictions,
+});
 
 /** The effective accesses of a signed-in user. Clients do not offer to give up those with `isLimiting`. */
 export const ownAccesses = (holder: Holder): OwnAccess[] =>
@@ -74,12 +98,18 @@ export function withPeople(held: readonly StoredAccess[], { withEmail = true } =
   };
 }
 
-/** Returns the accesses to the workspace that give less in this list, because something is hidden there, as they are in the list. */
-export function narrowedAccesses({ id, workspaceId, visibility }: List): Access[] {
+/**
+ * Returns the accesses to the workspace whose holders can do more or less in this list, because of a group or because something is hidden
+ * there, as they are in the list.
+ */
+export function narrowedAccesses(list: List): Access[] {
+  const { id, workspaceId, visibility } = list;
   if (!visibility || !may(caller().holder, 'getWorkspaceAccesses', 'workspace', workspaceId)) return [];
   return accesses.where({ workspaceId }).flatMap((access) => {
-    const { roleId, elementRestrictions, entryRestrictions } = narrowedIn(id, access) ?? {};
-    return roleId ? { ...toAccess(access), roleId, elementRestrictions, entryRestrictions } : [];
+    const given = access.userId ? memberGrantOf({ userId: access.userId }, list) : narrowedIn(id, access);
+    const isSame = !given || (seesAll(given) && toListRole(given.roleId!) === toListRole(access.roleId));
+    const hasOwn = access.userId && accesses.first({ listId: id, userId: access.userId });
+    return isSame || hasOwn ? [] : { ...toAccess(access), ...asInList(given) };
   });
 }
 

@@ -63,22 +63,75 @@ const endings: Record<string, Ending> = {
   'was in a group that was deleted': (_, group) => ask(ada, 'DELETE', group),
 };
 
+/** Makes a group's access to a list one from before it added to what the workspace gives. */
+async function storeAsBefore({ id }: { id: number }) {
+  const database = openDatabase(service.folder);
+  database.transaction(() => accesses.update(id, { addsToWorkspace: undefined }));
+  database.close();
+  // the server has cached rights, and forgets them with its own next change
+  await makeGroup('Another');
+}
+
 describe.each(Object.entries(endings))('who %s', (_name, end) => {
+  const all = 'opens, sees entries, sees the salary, writes';
   it.each([
     ['a field', 'opens, sees entries, writes', (list: TestList) => ({ roleId: 'readOnlyListUser', ...withoutSalary(list) })],
     ['all entries', 'opens, sees the salary, writes', () => ({ roleId: 'writeOnlyListUser' })],
-    ['nothing', 'opens, sees entries, sees the salary, writes', () => ({ roleId: 'readOnlyListUser' })],
-  ])('has the rights of the workspace, less what the group hid: %s', async (_hidden, expected, accessTo) => {
+    ['nothing', all, () => ({ roleId: 'readOnlyListUser' })],
+  ])('has the rights of the workspace, less what an access from before the update hid: %s', async (_hidden, expected, accessTo) => {
     const { user: eve, userUUID } = await join('Eve');
     const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
-    await give(list.path, { groupUUID: group.groupUUID, ...accessTo(list) });
+    const { access } = await give(list.path, { groupUUID: group.groupUUID, ...accessTo(list) });
     await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
+    expect(await rightsIn(list, eve)).toBe(all);
+    await storeAsBefore(access);
     await end(eve, group.path);
     expect(await rightsIn(list, eve)).toBe(expected);
 
     await ask(ada, 'DELETE', `workspaces/${list.workspaceId}/users/${eve.id}`);
     expect(await rightsIn(list, eve)).toBe('nothing');
   });
+
+  it('keeps what the workspace gives', async () => {
+    const { user: eve, userUUID } = await join('Eve');
+    const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
+    await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
+    await give(list.path, { groupUUID: group.groupUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
+    await end(eve, group.path);
+    expect(await rightsIn(list, eve)).toBe(all);
+  });
+});
+
+it('clients and the members of a list learn what somebody may do there by a group and the workspace', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
+  await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceContributor' });
+  const { access } = await give(list.path, { groupUUID: group.groupUUID, roleId: 'readOnlyListUser' });
+  const readRoles = async () => {
+    const own = (await ask(eve, 'GET', 'users/me/sync-accesses')).find(({ listId }: any) => listId === list.id);
+    const { narrowed } = await ask(ada, 'GET', `${list.path}/accesses`);
+    return [own.roleId, narrowed.map(({ userId, roleId }: any) => [userId, roleId])];
+  };
+  expect(await readRoles()).toEqual(['listContributor', []]);
+  await storeAsBefore(access);
+  expect(await readRoles()).toEqual(['readOnlyListUser', [[eve.id, 'readOnlyListUser']]]);
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'commentOnlyListUser' });
+  expect(await readRoles()).toEqual(['listContributor', []]);
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'listAdmin' });
+  expect(await readRoles()).toEqual(['listAdmin', [[eve.id, 'listAdmin']]]);
+});
+
+it('changing an access from before the update does not show what it still hides', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
+  await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
+  const { access } = await give(list.path, { groupUUID: group.groupUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
+  await storeAsBefore(access);
+  const change = (values: object) => ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, values);
+  await change({ roleId: 'commentOnlyListUser' });
+  expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
+  await change({ elementRestrictions: null });
+  expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary, writes');
 });
 
 it('what a group hid shows again once somebody who manages the list gives an access there, and takes it', async () => {

@@ -1,6 +1,7 @@
 import { CODES } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
-import { accessesOf, directGrantOf, type Grant, grantOf, type Holder, holderIdsOf, seesAll } from './rights';
+import { accessesFor, accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, replaceWorkspace, seesAll } from './rights';
 
 /**
  * What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets the workspace from somebody
@@ -13,8 +14,8 @@ const nothing = { filter: { AND: { TERMS: [{ elementId: 0 }] } } };
 
 /** Hides from a person or group what a grant hides, instead of what was hidden before. */
 function hide(listId: number, from: Restricted, grant: Grant): void {
-  for (const { id } of restrictions.where({ listId, ...from })) restrictions.remove(id);
   if (seesAll(grant)) return;
+  for (const { id } of restrictions.where({ listId, ...from })) restrictions.remove(id);
   const { permissions, elementRestrictions, entryRestrictions } = grant;
   restrictions.insert({
     ...{ listId, ...from, elementRestrictions },
@@ -22,9 +23,13 @@ function hide(listId: number, from: Restricted, grant: Grant): void {
   });
 }
 
-/** Call this after somebody who manages the list has given, changed or taken an access. Returns whether its holders see more now. */
-export function showAgain(listId: number, access: StoredAccess): boolean {
-  const { groupId } = access;
+/**
+ * Call this after somebody who manages the list has given, changed or taken an access. A group's access shows only what its members see by
+ * it. Returns whether its holders see more now.
+ */
+export function showAgain(listId: number, access: StoredAccess, hasEnded: boolean): boolean {
+  const { groupId, roleId } = access;
+  if (groupId && (hasEnded || !seesAll({ ...access, permissions: roles[roleId].permissions }))) return false;
   const userIds = holderIdsOf([access], { mayReturn: true });
   const ended = [...restrictions.where({ listId, userId: userIds }), ...(groupId ? restrictions.where({ listId, groupId }) : [])];
   for (const { id } of ended) restrictions.remove(id);
@@ -33,13 +38,19 @@ export function showAgain(listId: number, access: StoredAccess): boolean {
 
 /** Runs a change that ends accesses of these people without a decision of those who manage the lists. What was hidden stays hidden. */
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result): Result {
-  const grantIn = (userId: number, listId: number) => directGrantOf({ userId, mayReturn: true }, 'list', listId);
+  const accessesIn = (userId: number, listId: number) => accessesFor({ userId, mayReturn: true }, 'list', listId);
   const held = userIds.flatMap((userId) => {
     const listIds = new Set(accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []));
-    return [...listIds].map((listId) => ({ userId, listId, grant: grantIn(userId, listId)! }));
+    return lists.where({ id: [...listIds] }).map((list) => {
+      const former = accessesIn(userId, list.id);
+      return { userId, listId: list.id, former, grant: memberGrantOf({ userId, mayReturn: true }, list, former)! };
+    });
   });
   const result = change();
-  for (const { userId, listId, grant } of held) if (!grantIn(userId, listId)) hide(listId, { userId }, grant);
+  for (const { userId, listId, former, grant } of held) {
+    const remaining = accessesIn(userId, listId);
+    if (!remaining.length || (replaceWorkspace(former) && !replaceWorkspace(remaining))) hide(listId, { userId }, grant);
+  }
   return result;
 }
 

@@ -80,15 +80,12 @@ function isOpen(access: StoredAccess | undefined) {
 }
 
 /** The holder's own access alone counts. Without one, those of groups and the one opened by a password do, with the most rights first. */
-function accessesFor(holder: Holder, resource: Resource, id: number): StoredAccess[] {
+export function accessesFor(holder: Holder, resource: Resource, id: number): StoredAccess[] {
   const own = holder.userId && accesses.first({ [`${resource}Id`]: id, userId: holder.userId });
   return own ? [own] : otherAccessesFor(holder, resource, id);
 }
 
-const strongest = ([access]: StoredAccess[]): Grant | null => (access ? grant(access) : null);
-
-/** Returns what an access to the resource itself gives, and not to what is around it. */
-export const directGrantOf = (holder: Holder, resource: Resource, id: number): Grant | null => strongest(accessesFor(holder, resource, id));
+const firstOf = ([access]: StoredAccess[]): Grant | null => (access ? grant(access) : null);
 
 /** What is archived stays there for its members, who may restore it, but not for visitors and links with a password. */
 function isArchived(resource: Resource, id: number): boolean {
@@ -113,10 +110,15 @@ export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }:
 /** Who may share a list sees all of it, so these are the roles from which something can be hidden. */
 const restrictableRoles = ['listUser', 'listContributor', 'commentOnlyListUser', 'readOnlyListUser'] as const;
 
-function narrow(given: Grant, hidden: StoredRestriction | undefined): Grant {
-  const isGiven = (roleId: RoleId) => roles[roleId].permissions.every((permission) => given.permissions.includes(permission));
-  return hidden ? grant({ ...hidden, roleId: restrictableRoles.find(isGiven)! }) : given;
-}
+const findGiven = (offered: readonly RoleId[], { permissions }: Pick<Grant, 'permissions'>): RoleId =>
+  offered.find((id) => roles[id].permissions.every((permission) => permissions.includes(permission)))!;
+
+const narrow = (given: Grant, hidden: StoredRestriction | undefined): Grant =>
+  hidden ? grant({ ...hidden, roleId: findGiven(restrictableRoles, given) }) : given;
+
+/** Returns the role in a list that gives there what a role in its workspace does. */
+export const toListRole = (roleId: RoleId): RoleId =>
+  roles[roleId].scope === 'list' ? roleId : findGiven(['listAdmin', ...restrictableRoles], roles[roleId]);
 
 const hiddenFrom = (listId: number, { userId, groupId }: StoredAccess) =>
   restrictions.first({ listId, ...(groupId ? { groupId } : { userId }) });
@@ -128,12 +130,33 @@ export function narrowedIn(listId: number, access: StoredAccess): Grant | undefi
 }
 
 /** Returns what the workspace gives in one of its lists. If it does so through several groups, one that hides nothing comes first. */
-function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility }: List): Grant | null {
+function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility }: List, ofList: StoredAccess[]): Grant | null {
   if (visibility !== 1) return null;
   const { userId } = holder;
   const own = userId ? restrictions.first({ listId, userId }) : undefined;
-  const given = accessesFor(holder, 'workspace', workspaceId).map((access) => narrow(grant(access), own ?? hiddenFrom(listId, access)));
+  const isReplaced = ({ groupId }: StoredAccess) => Boolean(groupId) && ofList.some((access) => access.groupId === groupId);
+  const given = accessesFor(holder, 'workspace', workspaceId)
+    .filter((access) => !isReplaced(access))
+    .map((access) => narrow(grant(access), own ?? hiddenFrom(listId, access)));
   return given.find(seesAll) ?? given[0] ?? null;
+}
+
+/** Whether these accesses of a holder to a list leave nothing of what the workspace gives there. */
+export const replaceWorkspace = (ofList: StoredAccess[]): boolean =>
+  ofList.some(({ userId, groupId, addsToWorkspace }) => userId || (groupId && !addsToWorkspace));
+
+const listPermissionsOf = ({ permissions }: Grant) => permissions.filter((permission) => roles.listOwner.permissions.includes(permission));
+
+/**
+ * Returns what a member may do in a list. An access of one's own to the list counts alone. Otherwise the strongest role counts: that of the
+ * groups, or that in the workspace. Of two equal ones, that in the workspace counts if it hides nothing.
+ */
+export function memberGrantOf(holder: Holder, list: List, ofList = accessesFor(holder, 'list', list.id)): Grant | null {
+  const direct = firstOf(ofList);
+  const given = replaceWorkspace(ofList) ? null : workspaceGrantOf(holder, list, ofList);
+  if (!direct || !given) return direct ?? given;
+  const lead = listPermissionsOf(given).length - listPermissionsOf(direct).length;
+  return lead > 0 || (lead === 0 && seesAll(given)) ? given : direct;
 }
 
 /** Everybody may look at the templates that the gallery offers. */
@@ -143,9 +166,7 @@ export const isTemplate = ({ id, workspaceId }: List): boolean =>
 /** Whoever can open a list has the links of the published lists to which its entries refer. */
 function hasLink(holder: Holder, listId: number): boolean {
   const isNamed = (id: number) => holder.linkedListIds?.includes(id) ?? false;
-  const opens = (list: List) =>
-    Boolean(directGrantOf(holder, 'list', list.id) ?? workspaceGrantOf(holder, list)) ||
-    (list.isPublic && isNamed(list.id) && !isArchived('list', list.id));
+  const opens = (list: List) => memberGrantOf(holder, list) !== null || (list.isPublic && isNamed(list.id) && !isArchived('list', list.id));
   return isNamed(listId) || lists.where({ id: elementsReferringTo(listId).map((element) => element.listId) }).some(opens);
 }
 
@@ -157,19 +178,19 @@ function publicGrantOf(holder: Holder, list: List): Grant | null {
 }
 
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
-  const direct = directGrantOf(holder, resource, id);
-  if (direct || resource === 'organization') return direct;
-
-  if (resource === 'workspace') {
+  if (resource === 'list') {
+    const list = lists.get(id);
+    return list ? (memberGrantOf(holder, list) ?? publicGrantOf(holder, list)) : null;
+  }
+  const direct = firstOf(accessesFor(holder, resource, id));
+  if (!direct && resource === 'workspace') {
     // a user who can see a single list also sees the workspace around it, but nothing else in it
     const around = lists.where({ workspaceId: id, deprecated_at: null });
-    const holdsAList = around.some((list) => directGrantOf(holder, 'list', list.id));
+    const holdsAList = around.some((list) => accessesFor(holder, 'list', list.id).length > 0);
     if (!holdsAList && !around.some((list) => publicGrantOf(holder, list))) return null;
     return { roleId: null, permissions: ['getWorkspace'], ...(holdsAList ? {} : { isPublic: true }) };
   }
-
-  const list = lists.get(id);
-  return list ? (workspaceGrantOf(holder, list) ?? publicGrantOf(holder, list)) : null;
+  return direct;
 }
 
 const known = new Map<string, Grant | null>();
@@ -213,7 +234,8 @@ export function limitsHolder(access: StoredAccess): boolean {
   const [resource, id] = listId ? (['list', listId] as const) : (['workspace', workspaceId] as const);
   if (!userId || !id) return false;
   const list = lists.get(listId);
-  const remaining = strongest(otherAccessesFor({ userId }, resource, id)) ?? (list ? workspaceGrantOf({ userId }, list) : null);
+  const others = otherAccessesFor({ userId }, resource, id);
+  const remaining = list ? memberGrantOf({ userId }, list, others) : firstOf(others);
   return remaining !== null && givesMore(remaining, grant(access), resource);
 }
 

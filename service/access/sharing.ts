@@ -31,7 +31,7 @@ import { toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
 import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
-import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { demand, grantOf, holderIdsOf, limitsHolder, may, replaceWorkspace, seesWholeWorkspace } from './rights';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -85,7 +85,7 @@ function publishChange(action: Action, access: StoredAccess): AccessChange {
   const holders = holderIdsOf([access]);
   if (holders.length) syncAccesses(...holders);
   const isHeld = () => caller().holder.accessId === access.id || holders.includes(caller().holder.userId ?? 0);
-  const seeMore = listId && showAgain(listId, access);
+  const seeMore = listId && showAgain(listId, access, action === 'delete');
   const mayChangeView = seeMore || action === 'update' || access.elementRestrictions || access.entryRestrictions;
   if (listId && mayChangeView) syncListRights(listId, isHeld);
   // formulas show an error instead of values that the owner of their list may not read
@@ -119,10 +119,13 @@ function demandRole(roleId: RoleId, { elementRestrictions, entryRestrictions, pr
 
 type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'elementRestrictions' | 'entryRestrictions'>>;
 
+/** Only accesses that an earlier version has stored, and that nobody has changed since, replace what the workspace gives. */
+const byGroup = ({ groupId, listId }: Partial<StoredAccess>) => (groupId && listId ? { addsToWorkspace: true as const } : {});
+
 function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
   demandRole(given.roleId, { ...holder, ...given });
   if ('workspaceId' in place) hideFromNewMember(place.workspaceId, holder, caller().holder);
-  return publishChange('create', accesses.insert({ ...given, ...holder, ...place }));
+  return publishChange('create', accesses.insert({ ...given, ...holder, ...place, ...byGroup({ ...holder, ...place }) }));
 }
 
 function giveTo(place: Shared, holder: { userId: number } | { groupId: number }, given: Given): AccessChange {
@@ -188,7 +191,10 @@ export function changeAccess(former: StoredAccess, changes: Partial<Given>): { a
     return { access: toAccess(found(accesses.get(former.id))) };
   }
   demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
-  return { access: publishChange('update', accesses.update(former.id, changes)).access };
+  // a group's access that replaced what the workspace gives does not do so any more
+  const concerned = replaceWorkspace([former]) ? holderIdsOf([former], { mayReturn: true }) : [];
+  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...byGroup(former) }));
+  return { access: publishChange('update', changed).access };
 }
 
 export function takeAccess(access: StoredAccess): { access: Access } {

@@ -97,10 +97,10 @@ test("adds, restricts and removes a member and changes the member's role, and th
 
 test('the members of a list show from whom a former group has hidden a field, until somebody shows it', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const userUUID = await meet(ada, zoe);
   const list = await makeList(ada);
   const salary = await makeField(ada, list, 'Salary', 'Number');
   await ask(ada, 'PUT', `lists/${list.id}/visibility`, { visibility: 1 });
-  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, zoe), roleId: 'workspaceUser' });
   const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
   await ask(ada, 'POST', `${organization}/members`, { userId: zoe.id });
   const { group } = await ask(ada, 'POST', `${organization}/groups`, { name: 'Interns' });
@@ -108,6 +108,7 @@ test('the members of a list show from whom a former group has hidden a field, un
   const elementRestrictions = { mode: 'DENY_LIST', elementIds: [salary.id] };
   await ask(ada, 'POST', `lists/${list.id}/accesses`, { groupUUID: group.uuid, roleId: 'readOnlyListUser', elementRestrictions });
   await ask(ada, 'DELETE', `${organization}/groups/${group.id}`);
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID, roleId: 'workspaceUser' });
 
   await openMembers(page, ada, list);
   await expect(row(page, 'Zoe')).toContainText('Editor (Some fields)');

@@ -53,7 +53,7 @@ export interface AccessesResponse {
   accesses: Access[];
   users: User[];
   groups: OrganizationGroup[];
-  /** Only for lists: the accesses to the workspace of those from whom something is hidden in the list, with what they give there. */
+  /** Only for lists: the accesses to the workspace of those who can do less or more in the list, with what they can do there. */
   narrowed?: Access[];
 }
 
