@@ -146,7 +146,7 @@ const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
 /** Searches the entries of all lists, best matches first. */
 export function searchEverywhere(options: SearchOptions): SearchResult {
   const { query, listIds, preferredListIds = [], searchInArchive = false, searchInAllApps = false, skip = 0, limit = 20 } = options;
-  const words = toSearchWords(query);
+  const words = toSearchWords(query, caller().user?.settings);
   const excluded = new Set(options.excludeListEntryUUIDs);
   const { appType } = caller();
   const candidates = readableLists()

@@ -1,5 +1,5 @@
 import { decimalFormats, decimalPatterns } from '../constants/formats';
-import type { ListElement } from '../records';
+import type { ListElement, UserSettings } from '../records';
 import { typed, type ValidatedParameters, validateParameters } from './validateParameters';
 
 type NumberElement = Pick<ListElement, 'elementData'> | { elementData?: Partial<ListElement['elementData']> | null };
@@ -121,6 +121,29 @@ export function readNumberIn(format: number, text: string): number | undefined {
 export function toNumberInput(number: number | string | null | undefined, decimalFormat: unknown): string {
   const text = String(number ?? '');
   return Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
+}
+
+/** The digits of a search, without zeros at the ends, which a number can be shown with. */
+export const toSearchedDigits = (query: string): string => query.replace(/\D/g, '').replace(/^0+|0+$/g, '');
+
+/**
+ * Returns the texts by which a search finds a number: with all its digits, and as it is shown, with and without separators of groups. The
+ * symbol of a currency is left out. Formatting takes long, so numbers without any of the searched digits are only returned as they are.
+ */
+export function toSearchedTexts(
+  number: number,
+  digits: readonly string[],
+  { elementData }: NumberElement,
+  { decimalFormat, language }: Pick<UserSettings, 'decimalFormat' | 'language'> = {},
+): string[] {
+  const written = String(number);
+  const isRounded = /\.\d{3}/.test(written);
+  if (!isRounded && !digits.some((part) => written.replace('.', '').includes(part))) return [written];
+  const format = Number(decimalFormat);
+  const locale = getLocaleForDecimalFormat(format, language);
+  const shown = getFormatter(locale, elementData?.format?.name === 'integer' ? 0 : 2).format(number);
+  const withoutGroups = shown.replace(format === DECIMAL_COMMA ? /[.\s]/g : /,/g, '');
+  return [written, toNumberInput(number, format), withoutGroups, shown.replace(/\s/g, ' ')];
 }
 
 /** Parses the input of a number field. Returns null if it is empty, and undefined if it is not a number. */

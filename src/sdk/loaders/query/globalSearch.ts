@@ -89,7 +89,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult
         .filter((id) => isWanted(id) && !inMemoryDb.isListAvailableOffline({ listId: id }));
 
       const words = {
-        ...toSearchWords(query),
+        ...toSearchWords(query, rules.peek('CURRENT_USER')?.settings),
         searchInArchive: question.searchInArchive,
         excluded: new Set(question.excludeListEntryUUIDs),
       };

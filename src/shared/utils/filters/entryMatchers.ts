@@ -12,11 +12,13 @@ import type {
   ListElement,
   ListEntry,
   TagAssignment,
+  UserSettings,
   Uuid,
 } from '../../records';
 import { getElementCategoryName } from '../elementCategoryName';
 import { entryValueKey, getEntryValue } from '../entries/entryValue';
 import { subentryPathToDepth } from '../entries/subentryPaths';
+import { toSearchedDigits, toSearchedTexts } from '../numbers';
 import { makeDateTest } from './dateTermMatcher';
 import { getFilterKeyForTerm } from './filterTrees';
 import { makeModusTest } from './matchesInModus';
@@ -55,14 +57,26 @@ const searchedValues: Partial<Record<ElementCategoryName, [suffix: string, keys?
   Files: ['filesData', ['fileName']],
 };
 
+/** Finds numbers as they are shown, "€ 1,868.40", and in other ways in which users write them. */
+function makeNumberSearchTest(query: string, modus: FilterTermModus, element: ListElement, settings?: UserSettings) {
+  const number = query
+    .replace(element.elementData?.currencyFormat?.symbol ?? '', '')
+    .replace(/\s/g, ' ')
+    .trim();
+  const digits = [toSearchedDigits(number)];
+  const matches = makeModusTest({ query: number, modusServerName: modus, primaryType: 'text' });
+  return (value: unknown) => (typeof value === 'number' ? toSearchedTexts(value, digits, element, settings) : ['']).some(matches);
+}
+
 /** Returns a function that checks whether any field contains the query. */
 export function makeSearchTest(
   query: unknown,
   modus: FilterTermModus,
-  { listElementsByUuid, elementcategories }: Pick<FilterContext, 'listElementsByUuid' | 'elementcategories'>,
+  { listElementsByUuid, elementcategories, currentUser }: Pick<FilterContext, 'listElementsByUuid' | 'elementcategories' | 'currentUser'>,
 ): EntryTest {
   const categoriesById = keyBy(elementcategories, 'id');
   const matchesText = makeModusTest({ query, modusServerName: modus, primaryType: 'text' });
+  const hasDigit = typeof query === 'string' && /\d/.test(query);
   const tests = Object.values(listElementsByUuid).map((element): ((entry: Values) => boolean) => {
     const [suffix, keys] = searchedValues[getElementCategoryName(element, categoriesById)] ?? [];
     if (!suffix) {
@@ -70,6 +84,10 @@ export function makeSearchTest(
       return () => doesNothingMatch;
     }
     const valueKey = `${element.uuid}_${suffix}`;
+    if (hasDigit && (suffix === 'number' || suffix === 'value')) {
+      const matches = makeNumberSearchTest(query, modus, element, currentUser?.settings);
+      return (entry) => matches(entry[valueKey]);
+    }
     if (!keys) return (entry) => matchesText(String(entry[valueKey] ?? ''));
     return (entry) => {
       const records = (entry[valueKey] ?? []) as Values[];

@@ -9,12 +9,14 @@ import {
   type FilterTerm,
   type FilterTree,
   type ListEntry,
+  type UserSettings,
 } from '../../records';
 import { categoryOf, makeElement, makeEntry, makeUuid, oneElementOfEachType } from '../../testing/listFixture';
 import { toDayString } from '../dates/dates';
 import { formatSubentryPath, getDisplayStringForHierarchyValue, subentryPathToDepth } from '../entries/subentryPaths';
 import { filterListEntries, matchesSearchQuery, tryToMatchEntryForFilter } from './filterEntries';
 import { matchesInModus } from './matchesInModus';
+import { getScoreForEntry, toSearchWords } from './searchScore';
 
 const currentUser = { id: 7, timezone: 'America/New_York', settings: { startOfTheWeek: 'monday' } } as CurrentUser;
 const context = { listElementsByUuid: keyBy(oneElementOfEachType, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
@@ -192,6 +194,29 @@ test('a search includes all fields that contain text', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(matchesSearchQuery(entry, 'x', modi.CONTAINS, undefined, ELEMENT_CATEGORIES)).toBe(true);
   expect(warn).toHaveBeenCalledWith('Fields not cached.', 1);
+});
+
+test.each<[query: string, modus: string, settings: UserSettings, ids: number[]]>([
+  ['15.90', modi.CONTAINS, {}, [1]],
+  ['15.9', modi.EQUALS, {}, [1]],
+  ['€ 1,868.40', modi.EQUALS, {}, [2]],
+  ['1868.4', modi.CONTAINS, {}, [2]],
+  ['.40', modi.ENDS_WITH, {}, [2]],
+  ['1249,50', modi.CONTAINS, { decimalFormat: 2 }, [3]],
+  ['1.249,50', modi.CONTAINS, { decimalFormat: 2, language: 'de' }, [3]],
+  ['1 249,50 €', modi.CONTAINS, { decimalFormat: 2, language: 'fr' }, [3]],
+  ['0,125', modi.CONTAINS, { decimalFormat: 2 }, [4]],
+  ['15,90', modi.CONTAINS, {}, []],
+  ['€', modi.CONTAINS, {}, []],
+])('a search for "%s" finds amounts as the user sees and types them', (text, modus, settings, ids) => {
+  const price = makeElement('Number', { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } as any });
+  const entries = [15.9, 1868.4, 1249.5, 0.125].map((number, index) => makeEntry(index + 1, { Number_number: number }));
+  const options = { listElementsByUuid: { [price.uuid]: price }, currentUser: { ...currentUser, settings } };
+  const filter = { AND: { TERMS: [{ elementId: allElementsFilterId, modus, text } as FilterTerm] } };
+  expect(filterBy(entries, filter, options).map(({ id }) => id)).toEqual(ids);
+  const words = { ...toSearchWords(text, settings), elements: [price], elementcategoriesById: keyBy(ELEMENT_CATEGORIES, 'id') };
+  const scores = entries.map((entry) => getScoreForEntry({ ...words, entry }));
+  expect(entries.filter((_entry, index) => scores[index] > 0 && scores[index] === Math.max(...scores)).map(({ id }) => id)).toEqual(ids);
 });
 
 test('fills in a new entry so that it matches the filter', () => {

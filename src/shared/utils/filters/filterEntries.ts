@@ -30,7 +30,7 @@ export function matchesSearchQuery(
     console.warn('Fields not cached.', entry.listId);
     return true;
   }
-  return makeSearchTest(query, modus, { listElementsByUuid, elementcategories })(entry);
+  return makeSearchTest(query, modus, { listElementsByUuid, elementcategories, currentUser: null })(entry);
 }
 
 const filterParameters = {

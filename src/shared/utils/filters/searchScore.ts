@@ -1,6 +1,7 @@
-import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../records';
+import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, UserSettings, Uuid } from '../../records';
 import { getElementCategoryName } from '../elementCategoryName';
 import { foldText } from '../foldText';
+import { toSearchedDigits, toSearchedTexts } from '../numbers';
 import { isLive } from '../views/listData';
 
 /** The words of a search, prepared for comparisons. */
@@ -8,11 +9,17 @@ interface SearchWords {
   lowerQuery: string;
   /** A word that occurs twice counts twice. */
   lowerQueryWords: readonly string[];
+  /** Those of the words that can be in a number. */
+  searchedDigits: readonly string[];
+  /** Of the user who searches, since numbers are found as they are shown. */
+  settings?: UserSettings;
 }
 
-export function toSearchWords(query: string): SearchWords {
+export function toSearchWords(query: string, settings?: UserSettings): SearchWords {
   const lowerQuery = foldText(query.trim());
-  return { lowerQuery, lowerQueryWords: lowerQuery.split(/\s+/).filter(Boolean) };
+  const lowerQueryWords = lowerQuery.split(/\s+/).filter(Boolean);
+  const searchedDigits = lowerQueryWords.filter((word) => /\d/.test(word)).map(toSearchedDigits);
+  return { lowerQuery, lowerQueryWords, searchedDigits, settings };
 }
 
 const EQUAL = 50;
@@ -63,7 +70,9 @@ export function getScoreForEntry({
     const [suffix, keys] = (!element.isPrimary && scoredValues[getElementCategoryName(element, elementcategoriesById)]) || [];
     if (!suffix) continue;
     const value = entry[`${element.uuid}_${suffix}`];
-    if (!keys) score += scoreOf(value);
+    if (typeof value === 'number') {
+      score += Math.max(...toSearchedTexts(value, words.searchedDigits, element, words.settings).map(scoreOf));
+    } else if (!keys) score += scoreOf(value);
     else for (const record of (value ?? []) as Record<string, unknown>[]) for (const key of keys) score += scoreOf(record?.[key]);
   }
   return score;
