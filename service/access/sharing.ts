@@ -162,8 +162,9 @@ export function invite(place: Shared, { email, name, roleId }: { email: string; 
   const known = findRecipient(address);
   demandInsider(place, { userId: known?.userId });
   const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
-  if (!known) mailInvitation(findRecipient(address)!.id);
   if (!accesses.first({ ...place, userId: user.id })) giveTo(place, { userId: user.id }, { roleId });
+  // names the place
+  if (!known) mailInvitation(findRecipient(address)!.id);
   return toUser(user);
 }
 

@@ -7,6 +7,7 @@ import {
   accesses,
   emails,
   groups,
+  lists,
   organizations,
   type Session,
   type StoredEmail,
@@ -15,6 +16,7 @@ import {
   sessions,
   users,
   userTags,
+  workspaces,
 } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
@@ -271,26 +273,32 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   sendMail(email, 'Confirm your address', `${what} Open the link to confirm that it is yours. If it was not you, ignore this mail.`, path);
 }
 
+/** Returns who invites with this mail, and says what for: names the list or workspace, if the person has access to one by now. */
+function describeInviter({ id, userId, invitedBy }: StoredEmail, substitute: string) {
+  const inviter = caller().user ?? users.get(invitedBy);
+  emails.update(id, { invitedBy: inviter?.id });
+  const name = inviter?.fullname ?? substitute;
+  const { listId, workspaceId } = accesses.where({ userId }).find((access) => access.listId || access.workspaceId) ?? {};
+  const place = lists.get(listId) ?? workspaces.get(workspaceId);
+  return { name, wish: `${name} wants to work with you${place ? ` on "${place.name}"` : ''}.` };
+}
+
 /** Mails an invited person the link to sign up. */
 export function mailInvitation(emailId: number) {
-  const { email, shortId, invitedBy } = found(emails.get(emailId));
+  const record = found(emails.get(emailId));
+  const { email, shortId } = record;
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
-  const inviter = caller().user ?? users.get(invitedBy);
-  emails.update(emailId, { invitedBy: inviter?.id });
-  const name = inviter?.fullname ?? 'Somebody';
+  const { name, wish } = describeInviter(record, 'Somebody');
   const hint = recordsOf(email).length > 1 ? ' If you have signed up with this address already, sign in from there.' : '';
-  sendMail(
-    email,
-    `${name} invites you`,
-    `${name} wants to work with you. Open the link to sign up. It works for 30 days.${hint}`,
-    `/register?${link}`,
-  );
+  sendMail(email, `${name} invites you`, `${wish} Open the link to sign up. It works for 30 days.${hint}`, `/register?${link}`);
 }
 
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
 export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrganization, 'id' | 'name'>) {
-  const { email } = found(primaryEmailOf(user.id));
+  const record = found(primaryEmailOf(user.id));
+  const { email } = record;
+  const inviter = describeInviter(record, name);
   const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user, email)}`;
   const consequence =
     user.organizationId === id
@@ -298,8 +306,8 @@ export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrgani
       : '';
   sendMail(
     email,
-    `Join ${name}`,
-    `You are invited to "${name}". Open the link to choose a password. It works for 30 days.${consequence}`,
+    `${inviter.name} invites you`,
+    `${inviter.wish} Open the link to choose a password. It works for 30 days.${consequence}`,
     path,
   );
 }

@@ -42,6 +42,8 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   successorId?: number;
   /** When the name, the picture or anything else that others see was last changed. */
   profile_updated_at?: Stamp;
+  /** The task edition has given the user a list for tasks, or found one. */
+  hadInbox?: boolean;
   created_at: Stamp;
   updated_at: Stamp;
   deprecated_at: Stamp | null;

@@ -103,6 +103,10 @@ function convertNames(part: 'persons' | 'categories', names: readonly string[], 
   return { values: ids.length > 0 ? { [part]: ids } : null, misfits: names.filter((name) => find(name) === undefined) };
 }
 
+/** Splits a text with several names, unless it is itself the name of a record. */
+const splitNames = (text: string, isName: (text: string) => boolean) =>
+  isName(text.trim()) ? [text.trim()] : text.split(',').flatMap((name) => name.trim() || []);
+
 /** Returns the conversion from text to a type of field. `column` contains the texts of all entries. */
 function makeConversion(
   target: Pick<ListElement, 'elementcategory' | 'elementData' | 'listId'>,
@@ -134,22 +138,38 @@ function makeConversion(
         people.find((person) =>
           [person.displayname, person.username, person.email].some((name) => name?.toLowerCase() === text.trim().toLowerCase()),
         )?.id;
-      const split = (text: string) => (find(text) === undefined ? text.split(',').flatMap((name) => name.trim() || []) : [text]);
-      return (texts) => convertNames('persons', texts.flatMap(split), find);
+      const isPerson = (text: string) => find(text) !== undefined;
+      return (texts) =>
+        convertNames(
+          'persons',
+          texts.flatMap((text) => splitNames(text, isPerson)),
+          find,
+        );
     }
     case 'Categories': {
       const options = target.elementData.predefinedCategories ?? [];
-      return (texts) => convertNames('categories', texts, (text) => options.find(({ name }) => name === text.trim())?.id);
+      const find = (text: string) => options.find(({ name }) => name === text.trim())?.id;
+      const isOption = (text: string) => target.elementData.multiple === false || find(text) !== undefined;
+      return (texts) =>
+        convertNames(
+          'categories',
+          texts.flatMap((text) => splitNames(text, isOption)),
+          find,
+        );
     }
     default:
       throw describedFailure('MIGRATION_NOT_AVAILABLE', 'ERRORS.FIELD_NOT_CONVERTED');
   }
 }
 
-/** Returns an option for each distinct text of a field, for a new Categories field, which has none yet. */
-export function optionsFrom(source: ListElement, elementcategory: number): Partial<PredefinedCategory>[] | undefined {
+/** Returns an option for each distinct name in the texts of a field, for a new Categories field, which has none yet. */
+export function optionsFrom(
+  source: ListElement,
+  { elementcategory, elementData }: Pick<NewElement, 'elementcategory' | 'elementData'>,
+): Partial<PredefinedCategory>[] | undefined {
   if (nameOfType(elementcategory) !== 'Categories') return undefined;
-  const names = uniq([...entriesOf(source.listId).values()].flatMap((entry) => textsOf(entry, source).map((text) => text.trim())));
+  const texts = [...entriesOf(source.listId).values()].flatMap((entry) => textsOf(entry, source));
+  const names = uniq(texts.flatMap((text) => splitNames(text, () => elementData?.multiple === false)));
   return names.filter(Boolean).map((name, index) => ({ name, colorHex: categoryColors[index % categoryColors.length].colorHex }));
 }
 
@@ -172,7 +192,9 @@ export function findMisfits(
   { elementcategory, elementData }: Pick<NewElement, 'elementcategory' | 'elementData'>,
   parameters: ConversionParameters,
 ) {
-  const given = elementData?.predefinedCategories?.length ? elementData.predefinedCategories : optionsFrom(source, elementcategory);
+  const given = elementData?.predefinedCategories?.length
+    ? elementData.predefinedCategories
+    : optionsFrom(source, { elementcategory, elementData });
   // new options have no ids yet
   const predefinedCategories = given?.map((option, index) => ({ ...option, id: index })) as PredefinedCategory[] | undefined;
   const target = {

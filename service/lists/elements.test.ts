@@ -190,6 +190,8 @@ it('converts only the values that fit, and counts the others in advance', async 
   expect(await convert(['Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id]]]);
   // the names in the archived entries still fit
   expect(await convert(['Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[]]]);
+  const labels = [[{ name: 'Travel' }, { name: 'Print' }], [{ name: 'Print' }]];
+  expect(await convert(['Travel, Print', 'Print'], 6, 'categories_sort')).toMatchObject([0, [], labels]);
   const dates = ['04.03.2026', '04.03.2026 14:30'];
   expect(await convert(dates, 4, 'date', { dateFormat: 'day' })).toEqual([1, [dates[1]], ['2026-03-04', null]]);
   expect(await convert(dates, 4, 'hasTime', { dateFormat: 'day', timeFormat: 'HH:mm' })).toEqual([0, [], [false, true]]);

@@ -168,9 +168,7 @@ export default [
         const element = copy(list, source, { name: wanted.name, uuid: wanted.uuid }, true);
         return { elements: changed(list.id), createdElement: findElement(list.id, element.id) };
       }
-      const options = !isEmpty(wanted.elementData?.predefinedCategories)
-        ? {}
-        : { predefinedCategories: optionsFrom(source, wanted.elementcategory) };
+      const options = !isEmpty(wanted.elementData?.predefinedCategories) ? {} : { predefinedCategories: optionsFrom(source, wanted) };
       const element = make(list, { ...wanted, elementData: { ...wanted.elementData, ...options } });
       convertValues(source, element, migrationParameters ?? {});
       return { elements: changed(list.id), createdElement: element };

@@ -40,6 +40,7 @@ import { boolean, type Check, fields, filledText, integer, listOf, oneOf, option
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
 import { appearance } from '../lists/appearance';
+import { makeInbox } from '../lists/inbox';
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
 const isMe = (user: StoredUser, { userId }: Record<string, string>) => users.find(userId)?.id === user.id;
@@ -316,6 +317,7 @@ export default [
       const user = findUserForApps(organization, params.userId);
       if (organization.settings.installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
       if (user.appInstances.some((instance) => instance.appType === body.appType)) return;
+      if (body.appType === 'pemmo') makeInbox(user);
       changeApps(organization, user, [...user.appInstances, { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() }]);
     },
   }),

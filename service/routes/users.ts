@@ -42,6 +42,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
+import { makeInbox, makeMissingInboxes } from '../lists/inbox';
 import { makeFirstNotebook } from '../lists/notebooks';
 
 const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
@@ -134,7 +135,10 @@ function personalData(user: StoredUser) {
   };
 }
 
-export const seed = seedDemo;
+export function seed(): void {
+  seedDemo();
+  makeMissingInboxes();
+}
 
 export default [
   route('GET /api/v1/users/me', 'user', { handle: ({ user }) => toCurrentUser(user.id) }),
@@ -189,6 +193,7 @@ export default [
       if (installableApps?.[body.appType] === false) throw failure('FORBIDDEN_BY_ORGANIZATION');
       const instance = { uuid: crypto.randomUUID(), appType: body.appType, created_at: now() };
       if (body.appType === 'quillory') makeFirstNotebook(user);
+      if (body.appType === 'pemmo') makeInbox(user);
       return changeMe(user, { appInstances: [...user.appInstances, instance] });
     },
   }),

@@ -108,6 +108,7 @@ test('a new user signs up, sets up a task board, invites a colleague, takes the 
   expect(list.fields).toContain('Title,Stage,Assignee,Priority,Cost');
   expect(await ask(user, 'GET', `lists/${list.id}/users`)).toHaveLength(2);
   await mailedLink(service, colleague);
+  expect(await ask(user, 'GET', `users/me/subscriptions/lists/${list.id}`)).toBeTruthy();
 
   await expectAccessible(page);
   await click(page, 'Welcome, Mara', 'Continue');

@@ -110,9 +110,9 @@ test('installs Pemmo from the switcher, and its views show the right tasks and u
   await topDialog(page).getByText('Office').click();
   await expectAccessible(page);
   await button(topDialog(page), 'Back').click();
-  await expect(button(topDialog(page), /^Lists/)).toContainText('1/3');
+  await expect(button(topDialog(page), /^Lists/)).toContainText('1/4');
   await button(topDialog(page), 'Back').click();
-  await expect(page.getByText('2 of 3 lists included')).toBeVisible();
+  await expect(page.getByText('3 of 4 lists included')).toBeVisible();
   await expectAccessible(page);
   await button(page, 'Save').click();
   await expect(titles(page)).toHaveText(['Water the roses', 'Mow the lawn']);

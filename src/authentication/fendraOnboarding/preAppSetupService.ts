@@ -78,6 +78,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
           const results = await Promise.allSettled([
             listTypeId === 'tasks' && tagAsTaskList(list.id, elements),
             createTasks(list.id, elements, tasks),
+            $injector.get('SubscriptionService').subscribeMeToList(list.id),
             ...[...new Set(emails)].map((email) => inviteMember(list.id, email)),
           ]);
           // The list is also useful without them, and the store and the organization service report their own failures.
