@@ -1,4 +1,5 @@
 import { onScopeEnd } from '../binding/screen';
+import { useOwnFileUrls } from '../binding/utils/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -15,11 +16,13 @@ module('kelbro.ui.controls').directive(
       link(scope, element, attributes) {
         const html$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.sourceHtml });
         const stop = html$.stream((html: unknown) => {
-          element[0].innerHTML = utils.sanitizeHTML(html);
+          element[0].innerHTML = useOwnFileUrls(TavrinUrlService, utils.sanitizeHTML(html));
           // open links in a new tab, as in Markdown and plain text
-          const links: Iterable<HTMLAnchorElement> = element[0].querySelectorAll('a[href]:not([target])');
+          const links: Iterable<HTMLAnchorElement> = element[0].querySelectorAll('a[href]');
           for (const link of links) {
-            if (!TavrinUrlService.isInAppUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noreferrer' });
+            // the app has no page for a file, and its server reads the URL of a published list from the referrer
+            if (TavrinUrlService.parseFileUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noopener' });
+            else if (!link.target && !TavrinUrlService.isInAppUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noreferrer' });
           }
           if (element[0].querySelector('a[tavrin-inline]')) TavrinEmbedRenderService.renderHtmlContent({ element, scope });
         });

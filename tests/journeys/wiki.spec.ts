@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -292,13 +293,12 @@ test('a page shows the changes of a second user, and pages can be edited and add
   network.close();
 });
 
-test('pasted pictures arrive in the text, also if it was saved before the upload has ended; a refused upload is reported', async ({
+test('pasted pictures arrive, also without a field for them and after the text was saved; a refused upload is reported', async ({
   page,
   service,
 }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
-  await makeField(ada, wiki.list, 'Pictures', 'Files');
   const pastePicture = (name: string) =>
     editor(page).evaluate((element, fileName) => {
       const clipboardData = new DataTransfer();
@@ -335,6 +335,35 @@ test('pasted pictures arrive in the text, also if it was saved before the upload
   await refusal.getByRole('button', { name: 'Try again' }).click();
   await expect(editor(page)).toContainText('![crane.png](');
   await expect(editor(page)).toContainText('At the quay: ');
+});
+
+test('a published wiki shows the pictures and files in its texts to visitors', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, tours, text, path } = await makeWiki(ada);
+  const { id } = await makeField(ada, list, 'Pictures', 'Files');
+  const body = new FormData();
+  body.append(
+    'file',
+    new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"/>'], { type: 'image/svg+xml' }),
+    'quay.svg',
+  );
+  const headers = { authorization: `Bearer ${ada.token}` };
+  const upload = `${service.url}/api/v1/lists/${list.id}/elements/${id}/entries/${tours.uuid}/files`;
+  const entry = await (await fetch(upload, { method: 'POST', body, headers })).json();
+  const [file] = Object.entries<{ id: number; shortId: string }[]>(entry).find(([key]) => key.endsWith('_filesData'))![1];
+  const url = `${service.url}/api/v1/lists/${list.id}/files`;
+  const written = {
+    [`${text.uuid}_text`]: `![quay](${url}/${file.shortId}) [plan](${url}/${file.id})`,
+    [`${text.uuid}_textType`]: 'markdown',
+  };
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${tours.uuid}`, written);
+  await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
+
+  await page.goto(urlOf(service, 'public') + path);
+  await page.locator('#tavrin-main').getByRole('link', { name: 'Tours' }).click();
+  await expect(page.getByAltText('quay')).toHaveJSProperty('naturalWidth', 90);
+  const [opened] = await Promise.all([page.waitForEvent('popup'), page.getByRole('link', { name: 'plan' }).click()]);
+  await expect(opened.locator('svg')).toHaveAttribute('width', '90');
 });
 
 test('a text that another user has changed meanwhile is shown before it is replaced', async ({ page, service }) => {

@@ -1,4 +1,5 @@
 import { expose } from '../../binding/screen';
+import { useOwnFileUrls } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -12,13 +13,14 @@ lazyModule('tavrin.dialogs').factory(
     ($injector, $translate, TavrinUiDialogService, texts, utils) =>
       ({ own, present }) => {
         const toHtml = ({ text, textType }: TypedText) =>
-          utils
-            .sanitizeHTML(
+          useOwnFileUrls(
+            $injector.get('TavrinUrlService'),
+            utils.sanitizeHTML(
               textType === textTypes.PLAIN
                 ? $injector.get('replaceUrlsWithLinksFilter')(text.trim()).replaceAll('\n', '<br>')
                 : texts.convertRichText(text, textType, textTypes.HTML),
-            )
-            .trim();
+            ),
+          ).trim();
         return TavrinUiDialogService.createDialog<boolean>({
           title: $translate.instant('CHANGED_TEXT.TITLE'),
           dialogClassNames: ['tavrin-changed-text-dialog', 'tavrin-ui-dialog--large'],

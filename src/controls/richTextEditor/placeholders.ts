@@ -16,7 +16,15 @@ function exchange(element: Element, name: string): Element {
   return other;
 }
 
-export function insertPlaceholders(root: ParentNode & Node): void {
+/** `toOwnUrl` returns the URL that loads a picture on this page. */
+export function insertPlaceholders(root: ParentNode & Node, toOwnUrl: (url: string) => string): void {
+  for (const picture of root.querySelectorAll('img')) {
+    const given = picture.getAttribute('src') ?? '';
+    const url = toOwnUrl(given);
+    if (url === given) continue;
+    picture.setAttribute(attribute, picture.outerHTML);
+    picture.src = url;
+  }
   for (const element of root.querySelectorAll(whole)) {
     if (!root.contains(element)) continue;
     const picture = document.createElement('img');

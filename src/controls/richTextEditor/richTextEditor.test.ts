@@ -285,6 +285,25 @@ test('HTML: pictures are also uploaded if the clipboard contains a text file or 
   expect(area.textContent).not.toContain('b.png');
   paste(area, { 'text/plain': 'Caption' }, [picture('c.png')]);
   await vi.waitFor(() => expect(editor.host.text).toMatch(/Caption<img [^>]*alt="c\.png">/));
+
+  // word processors also copy the path of a temporary file, and text as a picture
+  const copied = '<body><!--StartFragment--><p><img src="file:///tmp/d.png" name="Image1"/>\n</p></body>';
+  paste(area, { 'text/html': copied, 'text/plain': ' ' }, [picture('d.png')]);
+  await vi.waitFor(() => expect(editor.host.text).toMatch(/<img [^>]*src="\/files\/d\.png"/));
+  expect(editor.host.text).not.toContain('<img>');
+  paste(area, { 'text/html': '<p>Only text</p>' }, [picture('e.png')]);
+  await vi.waitFor(() => expect(editor.host.text).toContain('Only text'));
+  expect(upload).toHaveBeenCalledTimes(5);
+});
+
+test('HTML: pictures load from the host of the page, and keep their URL in the text', async () => {
+  const picture = '<img src="https://other.test/api/v1/lists/3/files/aB3" alt="Quay">';
+  const editor = await edit('html', `<p>${picture} <img src="https://x.example/a.png"></p>`);
+  const sources = [...editor.find('.tavrin-html-editor__area').querySelectorAll('img')].map(({ src }) => src);
+  expect(sources).toEqual(['https://app.test/api/v1/lists/3/files/aB3', 'https://x.example/a.png']);
+  await userEvent.keyboard('!');
+  await vi.waitFor(() => expect(editor.host.text).toContain('!'));
+  expect(editor.host.text).toContain(picture);
 });
 
 test('HTML: commands, source view and pasted content', async () => {

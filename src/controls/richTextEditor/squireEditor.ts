@@ -14,6 +14,8 @@ interface Options {
   start?: CaretPlace;
   /** Returns markup that is safe to insert into the page. */
   sanitize: (html: string) => string;
+  /** Returns the URL that loads a picture on this page. The text keeps the given one. */
+  toOwnUrl: (url: string) => string;
   onChange: (html: string) => void;
   /**
    * Uploads a file and returns the markup of its image or link. Undefined if the upload has failed, or if the editor has been removed
@@ -86,6 +88,13 @@ function makeListsOfWordParagraphs(root: ParentNode) {
   }
 }
 
+/** Word processors copy a single picture with the path of a temporary file. Together with text they copy a picture of both. */
+function isPictureOfDevice(html: string) {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const urls = [...body.querySelectorAll('img')].map((picture) => picture.getAttribute('src') ?? '');
+  return urls.length > 0 && urls.every((url) => /^file:/i.test(url)) && !body.textContent?.trim();
+}
+
 const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
 
 /**
@@ -144,14 +153,16 @@ const formats = {
 const paragraphTags = 'blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, td, th';
 
 /** Creates an editing area for HTML. It keeps its selection while another element has the focus. */
-export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, onChange, storeFile }: Options) {
+export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toOwnUrl, onChange, storeFile }: Options) {
   let isPasted = false;
   const editor = new Squire(root, {
     addLinks: false,
     sanitizeToDOMFragment(markup) {
-      const fragment = document.createRange().createContextualFragment(sanitize(readForeignMarkup(markup, sanitize, isPasted)));
-      insertPlaceholders(fragment);
-      return fragment;
+      // a template does not load the pictures inside it
+      const template = document.createElement('template');
+      template.innerHTML = sanitize(readForeignMarkup(markup, sanitize, isPasted));
+      insertPlaceholders(template.content, toOwnUrl);
+      return document.importNode(template.content, true);
     },
     didError: (error) => console.error(error),
   });
@@ -277,13 +288,14 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, onC
   /** Pasted files belong to this text. The editor would drop them if there is also a text, and other listeners must not handle them. */
   function pasteFiles(event: ClipboardEvent) {
     const files = [...(event.clipboardData?.files ?? [])];
-    if (files.length === 0 || event.clipboardData!.getData('text/html') || !root.contains(event.target as Node)) return;
+    const html = event.clipboardData?.getData('text/html');
+    if (files.length === 0 || (html && !isPictureOfDevice(html)) || !root.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopPropagation();
     // file managers also copy the names of the files
     const names = new Set(files.map(({ name }) => name));
     const text = event.clipboardData!.getData('text/plain');
-    if (text.split(/[\r\n]+/).some((line) => line && !names.has(line))) editor.insertPlainText(text, true);
+    if (text.split(/[\r\n]+/).some((line) => line.trim() && !names.has(line))) editor.insertPlainText(text, true);
     void insertFiles(files);
   }
   root.parentElement?.addEventListener('paste', pasteFiles, true);

@@ -1,4 +1,5 @@
 import { onScopeEnd } from '../../binding/scopeEnd';
+import { toOwnFileUrl } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -72,6 +73,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           html: utils.sanitizeHTML(initialValue),
           start,
           sanitize: utils.sanitizeHTML,
+          toOwnUrl: (url) => toOwnFileUrl(TavrinUrlService, url),
           onChange: report,
           storeFile,
         });

@@ -130,10 +130,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           if (!clipboardData) return;
           const text = MarkdownService.extractMarkdownFromClipboard(clipboardData);
           const files = [...clipboardData.files];
-          if (files.length && !TavrinFileService.shouldPastedFilesBeIgnored(clipboardData)) {
+          // office applications also copy text as a picture
+          if (files.length && (!text.trim() || !TavrinFileService.shouldPastedFilesBeIgnored(clipboardData))) {
             // pasted files belong to this text, so no other listener must handle them
             event.stopPropagation();
-            insertParts([text && `${text}\n`, storeFiles(files)]);
+            insertParts([text.trim() && `${text}\n`, storeFiles(files)]);
           } else insertParts(text.split(inlinedImage).map((part, index) => (index % 2 ? storeImage(part) : part)));
         }
 

@@ -26,6 +26,8 @@ export async function editorKit(
       parseUrl: (url: string) => URL.parse(url),
       parseEntryUrl: () => null,
       parseFileUrl: () => null,
+      isAppUrl: (url: string) => url.endsWith('.test'),
+      getAbsolutePath: (path: string) => `https://app.test${path}`,
       getBaseHostname: () => 'app.test',
       getAttributesForLink: ({ url }: any) => ({ href: url }),
       ...patterns,

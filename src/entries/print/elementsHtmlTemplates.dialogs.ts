@@ -1,3 +1,4 @@
+import { useOwnFileUrls } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -33,11 +34,24 @@ lazyModule('tavrin.dialogs').factory(
       'DateControlService',
       'TavrinFileService',
       'TavrinStore',
+      'TavrinUrlService',
       'TextfieldControlService',
       'appConfig',
       'utils',
     ],
-    ($filter, $translate, AuthenticationService, ControlService, DateControlService, files, TavrinStore, texts, appConfig, utils) => {
+    (
+      $filter,
+      $translate,
+      AuthenticationService,
+      ControlService,
+      DateControlService,
+      files,
+      TavrinStore,
+      TavrinUrlService,
+      texts,
+      appConfig,
+      utils,
+    ) => {
       /** Returns a function that renders the task checkbox and the title of an entry in the list. */
       function describeEntriesOf(list: List, listElements: readonly ListElement[], ecMap: PrintedValue['ecMap']) {
         const taskData = utils.getTaskData({ list, listElements, elementcategories: Object.values(ecMap) });
@@ -81,7 +95,11 @@ lazyModule('tavrin.dialogs').factory(
             type === textTypes.PLAIN
               ? $filter<(text: string) => string>('replaceUrlsWithLinks')(storedText(text)).replaceAll('\n', '<br>')
               : texts.convertRichText(text, type, textTypes.HTML);
-          return block(element.name, div('print-list-entry__element-value', utils.sanitizeHTML(html)), 'textfield');
+          return block(
+            element.name,
+            div('print-list-entry__element-value', useOwnFileUrls(TavrinUrlService, utils.sanitizeHTML(html))),
+            'textfield',
+          );
         },
         Date({ listEntry, element }: PrintedValue) {
           const startDate = getEntryValue(listEntry, element, 'date');

@@ -1,6 +1,7 @@
 import { partition } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { followToday } from '../../binding/dates/today';
+import { hasRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -104,8 +105,11 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       async function uploadFile({ file }: { file: File }) {
         const { listId, uuid: entryUUID } = listEntry$.getValue();
         const filesElement = elements$.getValue().find((element) => categoryOf(element).name === 'Files');
-        if (!filesElement) throw $injector.get('TextfieldControlService').reportMissingFilesField();
-        const target = { listId, entryUUID, elementUUID: filesElement.uuid };
+        if (!filesElement && !(await hasRight(TavrinStore, list$.getValue(), 'createListElements')))
+          throw $injector.get('TextfieldControlService').reportMissingFilesField();
+        const where = { list: list$.getValue(), elementcategories: Object.values(ecMap) };
+        const { uuid: elementUUID } = filesElement ?? (await $injector.get('ListElementGenerator').getOrCreateFileElementForList(where));
+        const target = { listId, entryUUID, elementUUID };
         const upload = { ...target, files: [file], manualErrorHandling: false, showToast: true, returnUploadedFiles: true } as const;
         return (await $injector.get('TavrinFileUploadService').uploadFilesForEntry(upload)).at(-1);
       }

@@ -65,8 +65,10 @@ export function setupPaste({ $injector, blocks, edits }: Editor, edit: Edit) {
     event.preventDefault();
     event.stopPropagation();
     if (!clipboardData) return;
-    const files = $injector.get('TavrinFileService').shouldPastedFilesBeIgnored(clipboardData) ? [] : [...clipboardData.files];
     const text = MarkdownService.extractMarkdownFromClipboard(clipboardData).replace(/\r\n?/g, '\n');
+    // office applications also copy text as a picture
+    const isText = text.trim() && $injector.get('TavrinFileService').shouldPastedFilesBeIgnored(clipboardData);
+    const files = isText ? [] : [...clipboardData.files];
     if (edit.isPage) edit.insert(text.replace(/\s+/g, ' '));
     else if (files.length > 0) pasteFiles(files).catch(console.warn);
     else if (

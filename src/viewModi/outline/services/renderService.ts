@@ -1,4 +1,5 @@
 import { ObservableValue } from '../../../binding/observableValue';
+import { useOwnFileUrls } from '../../../binding/utils/imageUrl';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { moment } from '../../../shared/dateTime';
@@ -78,7 +79,9 @@ lazyModule('tavrin.viewModi.outline').factory(
         // Without formulas and colours, the text is still readable.
         loadExtras(markdown).catch(console.warn);
         const written = renderer.render(markdown);
-        const rendered = (markdown.includes('<') || OTHER_TAG.test(written) ? utils.sanitizeHTML(written) : written).trim();
+        const rendered = (
+          markdown.includes('<') || OTHER_TAG.test(written) ? useOwnFileUrls(TavrinUrlService, utils.sanitizeHTML(written)) : written
+        ).trim();
         const isOneParagraph = rendered.lastIndexOf('<p>') === 0 && rendered.endsWith('</p>');
         const html = isOneParagraph ? rendered.slice(3, -4) : rendered;
         if (cache.size >= CACHE_SIZE) cache.clear();
