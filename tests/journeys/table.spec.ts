@@ -71,12 +71,13 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await press(page, 'ArrowUp');
   await expect(cursor).toHaveText('Entry 1');
 
+  await press(page, 'Enter');
   await page.keyboard.type(' <b>&\n');
   await expect(cursor).toHaveText('Entry 2');
   await expect(cell(1, 'Title')).toHaveText('Entry 1 <b>&');
   await stored(ada, list, 1, 'Title', 'text').toBe('Entry 1 <b>&');
 
-  await press(page, 'Backspace');
+  await press(page, 'x', 'Backspace');
   await expect(cursor.getByRole('textbox')).toHaveValue('');
   await press(page, 'Escape');
   await expect(cursor).toHaveText('Entry 2');
@@ -109,11 +110,9 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await dialogHasClosed(page);
   await press(page, 'ArrowUp');
 
-  // Digits appear immediately and are saved when the cursor leaves the cell. Letters are ignored.
   await press(page, 'ArrowRight');
-  await page.keyboard.type('12x5.5');
-  await expect(cursor).toHaveText('125.50');
-  await press(page, 'ArrowRight', 'F2');
+  await page.keyboard.type('125.5');
+  await press(page, 'Tab', 'F2');
   await page.keyboard.type('0');
   await press(page, 'Escape');
   await expect(cursor).toHaveText('2.00');
@@ -250,8 +249,6 @@ test('edits cells by mouse, and copies and pastes them', async ({ page, service 
   // Spreadsheets add a line break after each cell.
   await page.evaluate(() => navigator.clipboard.writeText('From a sheet\r\n'));
   await press(page, 'ControlOrMeta+v');
-  await expect(cursor.getByRole('textbox')).toHaveValue('From a sheet');
-  await press(page, 'Enter');
   await expect(cell(1, 'Title')).toHaveText('From a sheet');
 
   // An empty cell replaces what was copied before.
@@ -269,7 +266,7 @@ test('edits cells by mouse, and copies and pastes them', async ({ page, service 
   await cell(2, 'Budget').click();
   await expect(details(page)).toContainText('Entry 2');
   await page.keyboard.type('5\n');
-  await expect(cell(2, 'Budget')).toHaveText('1,375.00');
+  await expect(cell(2, 'Budget')).toHaveText('5.00');
   await expect(details(page)).toContainText('Entry 3');
 });
 
@@ -284,7 +281,7 @@ test('the cursor can move on while the data SDK is busy, and returns to a value 
   await page.keyboard.type(' a\n b\n');
   await expect(cursor).toHaveText('Entry 3');
   await expect(cell(1, 'Title')).toHaveText('Entry 1 a');
-  await expect(cell(2, 'Title')).toHaveText('Entry 2 b');
+  await expect(cell(2, 'Title')).toHaveText(' b');
   await page.evaluate(() => dispatchEvent(new Event('refuse')));
   await expect(cursor).toHaveText('Entry 2');
   await expect(cell(1, 'Title')).toHaveText('Entry 1');
@@ -440,7 +437,7 @@ test('changes by a second user appear in place and do not interrupt an edit', as
   await press(page, 'End');
   await expect(cursor).toBeInViewport({ ratio: 1 });
 
-  await press(page, 'Home');
+  await press(page, 'Home', 'F2');
   await page.keyboard.type(' half');
   await archive(400);
   const toast = page.locator('.tavrin-ui-toast', { hasText: 'This could not be saved' });
@@ -493,8 +490,8 @@ test('text typed for a row that a second user has archived does not go into the 
   await expect(cursor).toHaveText('Entry 2');
   await archiveAsBob(1, 2);
   await expect(cursor).toHaveCount(0);
-  await page.keyboard.type(' a\n b');
-  await expect(cursor.getByRole('textbox')).toHaveValue('Entry 3 b');
+  await page.keyboard.type('a\nb');
+  await expect(cursor.getByRole('textbox')).toHaveValue('b');
   await archiveAsBob(3);
   await page.keyboard.type('c\n');
   await expect(cursor).toHaveText('Entry 4');
@@ -507,9 +504,11 @@ test('text typed for a row that a second user has archived does not go into the 
   await expect(column('Title')).toHaveText(['Entry 6', 'Entry 7', 'Entry 8']);
 
   // the user's own removal
+  await press(page, 'Escape');
+  await page.locator('.select-listentry-index').first().click();
   await press(page, 'Delete');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
-  await expect(cursor).toHaveText('Entry 7');
+  await expect(page.locator('.tavrin-collection-selected', { has: column('Title') })).toHaveText(/Entry 7/);
 });
 
 test('text typed into a field that a second user deletes does not go into another field', async ({ page, service }) => {
@@ -517,7 +516,7 @@ test('text typed into a field that a second user deletes does not go into anothe
   await cell(1, 'Title').click();
   await press(page, 'Escape', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight');
   await page.keyboard.type('4');
-  await expect(cursor).toHaveText('4.00');
+  await expect(cursor.getByRole('textbox')).toHaveValue('4');
   await ask(ada, 'DELETE', `lists/${list.id}/elements/${list.fields.Budget.id}`);
   await expect(header('Budget')).toHaveCount(0);
   await page.keyboard.type('7\n');
@@ -607,18 +606,18 @@ test('edits cells and adds rows offline, and sends both to the server later', { 
   network.cut();
 
   await cell(3, 'Budget').click();
-  await page.keyboard.type('0\n26');
-  await press(page, 'Home');
+  await page.keyboard.type('40\n26');
+  await press(page, 'Shift+Tab', 'Home');
   await page.keyboard.type('Nails');
   await press(page, 'Tab');
   await expect(column('Title')).toHaveText(['Entry 1', 'Entry 2', 'Entry 3', 'Nails']);
-  await expect(page.locator('.tavrin-aggregation', { hasText: '2,003.00' })).toBeVisible();
+  await expect(page.locator('.tavrin-aggregation', { hasText: '303.00' })).toBeVisible();
   await expectAccessible(page);
 
   network.mend();
-  await stored(ada, list, 3, 'Budget', 'number').toBe(1740);
+  await stored(ada, list, 3, 'Budget', 'number').toBe(40);
   await stored(ada, list, 4, 'Title', 'text').toBe('Nails');
-  await expect(column('Budget')).toHaveText(['100.00', '137.00', '1,740.00', '26.00']);
+  await expect(column('Budget')).toHaveText(['100.00', '137.00', '40.00', '26.00']);
   network.close();
 });
 

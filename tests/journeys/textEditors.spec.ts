@@ -576,6 +576,7 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   const cellOf = (value: string | number) => page.getByRole('gridcell', { name: new RegExp(`^${value}(\\.00)?$`) });
   for (const [key, values, typed] of [
     [list.titleKey, ['Clock', 'Watch', 'Sundial'], ' typed'],
+    // the click has selected the number
     [amount, [5, 6, 7], '1'],
   ] as const) {
     await cellOf(values[0]).click();
@@ -586,7 +587,7 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
     await page.keyboard.press('Escape');
     await expect(input).toHaveCount(0);
     await page.keyboard.press('Control+z');
-    await expect(input).toHaveValue(values[1] + typed);
+    await expect(input).toHaveValue(key === amount ? typed : values[1] + typed);
     await page.keyboard.press('Escape');
     await expect(input).toHaveCount(0);
     expect((await ask(ada, 'GET', path))[key]).toBe(values[1]);
@@ -863,7 +864,7 @@ test('what is typed into an input of the table is there again after the page has
   const findInput = () => page.getByRole('gridcell').getByRole('textbox');
   for (const [key, cell, typed, saved] of [
     [list.titleKey, 'Clock', 'Clock1', 'Clock1'],
-    [amount, '5.00', '51', 51],
+    [amount, '5.00', '1', 1],
   ] as const) {
     await page.getByRole('gridcell', { name: cell, exact: true }).click();
     await expect(findInput()).toBeFocused();

@@ -137,7 +137,8 @@ function playPaste(clipboardData: DataTransfer | null) {
   return insert(clipboardData?.getData('text/plain') ?? '');
 }
 
-interface Play {
+/** A key or pasted text that is replayed later. */
+export interface HeldKey {
   /** Returns true if it has only changed the text of the focused field. */
   (): boolean;
   /** The text that it types, or a backspace character. */
@@ -146,16 +147,16 @@ interface Play {
 
 const keysAsText: Record<string, string | undefined> = { Enter: '\n', Backspace: '\b' };
 const toText = (event: KeyboardEvent) => (hasCommandKey(event) ? '' : isCharacter(event) ? event.key : keysAsText[event.key]);
-const typing = (text: string): Play => Object.assign(() => insert(text), { typed: text });
+const typing = (text: string): HeldKey => Object.assign(() => insert(text), { typed: text });
 
 /** Returns a function that replays the event later. */
-export function record(event: KeyboardEvent | ClipboardEvent): Play {
+export function record(event: KeyboardEvent | ClipboardEvent): HeldKey {
   if (event instanceof KeyboardEvent) return Object.assign(() => playKey(event), { typed: toText(event) });
   const clipboardData = event.clipboardData && copyClipboard(event.clipboardData);
   return Object.assign(() => playPaste(clipboardData), { typed: clipboardData?.getData('text/plain') });
 }
 
-const queue: Play[] = [];
+const queue: HeldKey[] = [];
 let runningSteps = 0;
 let isPlaying = false;
 /** The number of keys at the start of the queue that were pressed before the step. */
@@ -171,7 +172,7 @@ let listening: AbortController | undefined;
 function listen() {
   listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
-  function holdBack(event: Event, play: Play) {
+  function holdBack(event: Event, play: HeldKey) {
     if (!isHolding() || isWriting) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -230,7 +231,7 @@ function listen() {
 }
 
 /** Adds a key that was pressed before the step, but is only handled now. Returns false if no keys are being held back. */
-export function holdLate(play: Play) {
+export function holdLate(play: HeldKey) {
   if (runningSteps === 0) return false;
   queue.splice(lateCount++, 0, play);
   return true;

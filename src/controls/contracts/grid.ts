@@ -1,5 +1,6 @@
 /** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
 import type { Unsubscribe } from '../../binding/contracts';
+import type { HeldKey } from '../../binding/keys/typeAhead';
 import type { List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { VirtualScrollerApi } from '../../ui/contracts';
 
@@ -13,6 +14,38 @@ export interface ValueTarget {
   title?: string;
   /** For cells that show the values before they are stored. */
   save?(values: Record<string, unknown>, formerValues?: Record<string, unknown>): PromiseLike<unknown>;
+}
+
+/** A cell in which a text is typed or pasted. */
+export type CellTarget = Pick<ValueTarget, 'list' | 'listElement' | 'listEntry' | 'save'>;
+type CellPlace = Pick<CellTarget, 'listElement' | 'listEntry'>;
+
+/** Reads and changes the cells of all grids by keyboard and clipboard. */
+export interface CellTexts {
+  /** Returns the stored value as an input and the clipboard contain it. */
+  getText(cell: CellPlace): string;
+  isReadable(cell: CellPlace, text: string): boolean;
+  /** Whether the value is a text that is edited in one line. */
+  isOneLine(cell: CellPlace): boolean;
+  /**
+   * Opens the editor and types the key into it. This replaces a value of one line. Fields that are neither written nor searched ignore the
+   * key, except for the space that ticks a checkbox. `openEditor` resolves with false if the editor could not be opened.
+   */
+  type(cell: CellTarget, key: HeldKey, openEditor: () => PromiseLike<unknown>): void;
+  /**
+   * Saves a text, or a value that was copied from the same field. If the field cannot read the text, such as "1:30" in a number, the cell keeps
+   * it, marked as not saved.
+   */
+  write(cell: CellTarget, written: string | Record<string, unknown>): PromiseLike<unknown> | undefined;
+  /** The same for a clipboard that was read for the field. Fields that are searched get a text as their query. */
+  paste(cell: CellTarget, key: HeldKey, pasted: string | Record<string, unknown>, openEditor: () => PromiseLike<unknown>): void;
+  /** Removes a value that is written. For values that are chosen, opens the editor. */
+  empty(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
+  copy(event: ClipboardEvent, cell: CellPlace): void;
+  /** Returns the text of the cell that could not be saved, until its value changes. */
+  getUnsaved(cell: CellPlace): string | undefined;
+  keepUnsaved(cell: CellPlace, text: string): void;
+  forgetUnsaved(cell: CellPlace): void;
 }
 
 /** A dialog that saves its result to the entry for which it was opened. */
@@ -43,6 +76,8 @@ export interface CellValue {
   listEntry: ListEntry;
   /** Search terms to highlight. */
   highlights?: readonly string[];
+  /** Shown instead of the value, see `CellTexts`. */
+  unsaved?: string;
 }
 
 /** Draws the read-only content of a cell. Does not use bindings, because a grid draws hundreds of cells per frame. */
@@ -60,17 +95,11 @@ export interface TableCellControlScope {
   /** Moves the DOM focus to the cell. */
   focusMe(): void;
   setToEdit(): void;
-  setToRead(): void;
-  /** Returns whether the user has typed something that is not saved yet. */
-  hasChanges(): boolean;
-  /** Saves the changes. */
-  update(): PromiseLike<unknown>;
-  /** Discards the changes. The text editor asks for confirmation first. */
-  reset(): unknown;
-  /** Handles a typed character, or with `replace` a pasted text. Null means Backspace. Returns true to start the edit. */
-  pipeInput(input: string | null, replace: boolean): boolean;
-  /** If undefined, the browser handles copying. */
-  getCopyText(): string | undefined;
+  /** Ends the edit, and saves what was typed. */
+  setToRead(): PromiseLike<unknown> | undefined;
+  /** Discards what was typed. */
+  reset(): void;
+  getTarget(): CellTarget;
 }
 
 export interface TableNavigationParameters {
@@ -124,6 +153,7 @@ export interface ControlServiceArrowNavigation {
 declare module '../../framework/injectables' {
   interface Injectables {
     ValueDialogs: ValueDialogs;
+    CellTexts: CellTexts;
     drawCellValue: DrawCellValue;
     ControlServiceArrowNavigation: ControlServiceArrowNavigation;
     /** Opens the editor for the field's type over a cell. Does nothing for types without an editor. */
@@ -135,5 +165,7 @@ declare module '../../framework/rootScope' {
   interface RootScopeEvents {
     'tavrin-collection-fakerow-added': [entry: ListEntry];
     'tavrin-collection-fakerow-removed': [entry: ListEntry];
+    /** A cell contains a text that is not saved, or no longer does. */
+    'tavrin-unsaved-cell-text-changed': [];
   }
 }

@@ -7,13 +7,7 @@ import { copyCell, fromClipboardText, readPasted, toClipboardLines, toClipboardT
 const formats: UserFormats = { getFormat: (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD') };
 
 test('other applications get one line per cell, and text with line breaks stays in its row', () => {
-  const listElement = makeElement('Textfield');
-  const cells = ['R&D', 'a "b"\nc', ''].map((text, index) => ({
-    listEntry: makeEntry(index + 1, { [`${listElement.uuid}_text`]: text }),
-    listElement,
-    categoryName: 'Textfield' as const,
-  }));
-  expect(toClipboardLines(cells, formats)).toBe('R&D\n"a ""b""\nc"\n');
+  expect(toClipboardLines(['R&D', 'a "b"\nc', ''])).toBe('R&D\n"a ""b""\nc"\n');
 });
 
 test.each([

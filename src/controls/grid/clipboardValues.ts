@@ -1,13 +1,14 @@
 import { isEmpty, isPlainObject, pickBy } from 'lodash-es';
+import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
-import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/records';
+import type { ElementCategoryName, ListElement, ListEntry, TextType } from '../../shared/records';
 import { readDateInput } from '../../shared/utils/dates/readDates';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
 import { toNumberInput } from '../../shared/utils/numbers';
 import { readPastedNumber } from '../../shared/utils/readNumbers';
 
-interface Cell {
+export interface Cell {
   listEntry: ListEntry;
   listElement: ListElement;
   categoryName: ElementCategoryName;
@@ -31,6 +32,8 @@ const ownParts: Partial<Record<ElementCategoryName, ValuePart[]>> = {
   Date: ['date', 'endDate', 'duration', 'hasTime'],
 };
 
+export type Values = Record<string, unknown>;
+
 type GetDateFormat = (type: 'date' | 'full') => string;
 
 /** How the user reads and writes dates and numbers. */
@@ -38,6 +41,9 @@ export interface UserFormats {
   getFormat: GetDateFormat;
   decimalFormat?: unknown;
 }
+
+export const getTextType = ({ listEntry, listElement }: Partial<Cell> & Pick<Cell, 'listElement'>) =>
+  getEntryValue(listEntry, listElement, 'textType') ?? (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
 
 function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat): string {
   const format = getFormat(getEntryValue(listEntry, listElement, 'hasTime') === true ? 'full' : 'date');
@@ -70,17 +76,24 @@ export function toClipboardText(cell: Cell, { getFormat, decimalFormat }: UserFo
       return (getEntryValue(listEntry, listElement, 'references_sort') ?? [])
         .map(({ displayString }) => unescapeHtml(displayString ?? ''))
         .join(', ');
+    case 'Created_at':
+    case 'Updated_at':
+    case 'Deprecated_at': {
+      const time = listEntry[categoryName.toLowerCase() as 'created_at'];
+      return time ? moment(time).format(getFormat('date')) : '';
+    }
+    case 'Created_by':
+    case 'Updated_by':
+    case 'Deprecated_by':
+      return listEntry[`${categoryName.toLowerCase() as 'created_by'}_displayname`] ?? '';
     default:
       return '';
   }
 }
 
 /** Returns one line per cell, as expected by spreadsheets. Text with line breaks is quoted. */
-export const toClipboardLines = (cells: readonly Cell[], formats: UserFormats) =>
-  cells
-    .map((cell) => toClipboardText(cell, formats))
-    .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
-    .join('\n');
+export const toClipboardLines = (texts: readonly string[]) =>
+  texts.map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text)).join('\n');
 
 const emptyLists: readonly ValuePart[] = ['references', 'categories', 'persons', 'files'];
 
@@ -97,7 +110,7 @@ export function copyCell(clipboardData: DataTransfer | null, { categoryName, lis
   clipboardData?.setData('text/plain', text);
 }
 
-function parseObject(text: string): Record<string, unknown> | undefined {
+function parseObject(text: string): Values | undefined {
   try {
     const parsed = JSON.parse(text);
     return isPlainObject(parsed) ? parsed : undefined;
@@ -107,22 +120,19 @@ function parseObject(text: string): Record<string, unknown> | undefined {
   }
 }
 
-/** Parses a pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
+/** Reads a typed or pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
 export function fromClipboardText(
-  text: string,
-  { listElement, categoryName }: Omit<Cell, 'listEntry'>,
+  text: string | Values,
+  { listEntry, listElement, categoryName }: Omit<Cell, 'listEntry'> & Partial<Cell>,
   { getFormat, decimalFormat }: UserFormats,
-): Record<string, unknown> | undefined {
-  const object = parseObject(text);
-  if (object) {
-    const values = pickBy(object, (_value, key) => key.startsWith(listElement.uuid));
-    return isEmpty(values) ? undefined : values;
-  }
+): Values | undefined {
+  if (typeof text !== 'string') return text;
+  if (categoryName === 'Textfield') return toEntryValues(listElement, { text, textType: getTextType({ listEntry, listElement }) });
+  // several cells
+  if (/[\n\t]/.test(text)) return undefined;
   switch (categoryName) {
-    case 'Textfield':
-      return toEntryValues(listElement, { text });
     case 'Link':
-      return toEntryValues(listElement, { link: text });
+      return toEntryValues(listElement, { link: text || null });
     case 'Number': {
       const number = readPastedNumber(text, decimalFormat, listElement);
       return number === undefined ? undefined : toEntryValues(listElement, { number });
@@ -144,15 +154,20 @@ function readSpreadsheetCell(clipboardText: string): string {
 }
 
 /**
- * Reads the clipboard for a field. If the value was copied from the same field, returns it as JSON, otherwise the plain text, which is
+ * Reads the clipboard for a field. Returns the value if it was copied from the same field, otherwise the plain text, which is
  * empty if it was copied from an empty cell. Undefined if the clipboard has neither, for example only files, which are handled elsewhere.
  */
-export function readPasted({ clipboardData }: ClipboardEvent): ((listElement: ListElement | undefined) => string | undefined) | undefined {
+export function readPasted({
+  clipboardData,
+}: ClipboardEvent): ((listElement: ListElement | undefined) => string | Values | undefined) | undefined {
   const hasText = [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file');
   if (!clipboardData || !hasText) return undefined;
   const [own, text] = [clipboardData.getData(OWN_TYPE), readSpreadsheetCell(clipboardData.getData('text/plain'))];
-  const ownKeys = Object.keys(parseObject(own) ?? {});
-  return (listElement) => (listElement && ownKeys.some((key) => key.startsWith(listElement.uuid)) ? own : text || (own ? '' : undefined));
+  const copied = parseObject(own);
+  return (listElement) => {
+    const values = pickBy(copied, (_value, key) => listElement && key.startsWith(listElement.uuid));
+    return isEmpty(values) ? text || (own ? '' : undefined) : values;
+  };
 }
 
 /** Returns undefined for keys such as Enter, and for shortcuts. */

@@ -229,6 +229,10 @@ lazyModule('tavrin.controls.grid').factory(
       };
 
       return (value) => {
+        if (value.unsaved !== undefined) {
+          const text = drawElement('span', 'tavrin-cell-unsaved', drawText(value, value.unsaved), drawIcon('tvi tvi-warning'));
+          return box('unsaved', Object.assign(text, { title: $translate.instant('CONTROLS.CELL_NOT_SAVED') }));
+        }
         const categoryName = getElementCategoryName(value.listElement, TavrinStore.getEcMap());
         if (categoryName in drawers) return drawers[categoryName](value);
         console.error(` No static view for ${categoryName} from element ${value.listElement.name}`);

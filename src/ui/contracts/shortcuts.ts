@@ -80,6 +80,8 @@ export type TavrinShortcutLogic = (
   getScope: () => string | null | undefined,
   shouldPropagate: (event: KeyPress) => unknown,
   onShortcut: (action: ShortcutAction, event: KeyPress) => unknown,
+  /** Actions that are not available leave their keys to other listeners. */
+  isAvailable?: (action: string) => boolean,
 ) => ShortcutMatcher;
 
 export interface GlobalShortcutsService {

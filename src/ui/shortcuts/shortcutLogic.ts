@@ -23,7 +23,7 @@ module('tavrin.shortcut').factory(
   inject(
     ['ShortcutService', 'TavrinGlobalEventService'],
     (ShortcutService, TavrinGlobalEventService): TavrinShortcutLogic =>
-      (accessId, getScope, shouldPropagate, onShortcut) => {
+      (accessId, getScope, shouldPropagate, onShortcut, isAvailable = () => true) => {
         const accessKey = `shortcuts-${accessId}`;
 
         function getShortcuts() {
@@ -38,7 +38,7 @@ module('tavrin.shortcut').factory(
         function match(event: KeyPress): ShortcutAction | undefined {
           for (const { action, variants } of getShortcuts()) {
             const variant = variants.find((candidate) => ShortcutService.eventMatchesShortcutVariant(event, candidate));
-            if (variant) return { ...variant, type: action };
+            if (variant && isAvailable(action)) return { ...variant, type: action };
           }
           return undefined;
         }

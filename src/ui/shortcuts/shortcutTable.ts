@@ -90,6 +90,7 @@ const cells = {
   ),
   editSelected: shortcut('START_EDIT', 'SHORTCUTS.TABLE_VIEW.EDIT_SELECTED', { F2: {} }, { allowBulkAction: false }),
   startEdit: shortcut('START_EDIT', 'SHORTCUTS.TABLE_VIEW.START_EDIT', { Enter: {} }, { allowBulkAction: true }),
+  empty: shortcut('EMPTY_CELL', 'SHORTCUTS.TABLE_VIEW.EMPTY_CELL', { Backspace: {}, Delete: {} }),
 };
 
 const nodes = {
@@ -260,7 +261,7 @@ export const fixedScopes = {
       ),
       cells.editSelected,
       cells.startEdit,
-      shortcut('REPLACE_EDIT', 'SHORTCUTS.TABLE_VIEW.REPLACE_EDIT', { Backspace: {} }),
+      cells.empty,
     ],
   },
   controlsInTableViewScope: {

@@ -181,8 +181,8 @@ export function makeDomBuilder(needs: Needs) {
       const uuids = new Set(entries.map(({ uuid }) => uuid));
       return [...controls.values()].flatMap((control) => {
         if (!uuids.has(control.listEntry.uuid)) return [];
-        const text = control.hasChanges() ? control.getCopyText() : '';
-        control.dropChanges();
+        const text = control.getTyped();
+        control.endInput();
         return text || [];
       });
     },

@@ -91,14 +91,15 @@ test('Escape leaves nothing of a text that was typed into an empty cell', async 
   await expect.poll(read).toBe('Five');
 });
 
-test('a number with separators of thousands can be typed into a selected cell', async () => {
+test('a cell keeps a text that is no number, marked as not saved, until its value changes', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const price = await makeField(app.user, list, 'Price', 'Number');
   const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
   await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
   await userEvent.click(page.getByRole('gridcell', { name: 'Nails' }));
   const cell = () => document.querySelector(`[role="gridcell"][list-element-uuid="${price.uuid}"]`);
-  const saved = async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${price.uuid}_number`];
+  const url = `lists/${list.id}/entries/${entry.id}`;
+  const saved = async () => (await ask(app.user, 'GET', url))[`${price.uuid}_number`];
   async function type(keys: string) {
     await userEvent.keyboard('{Escape}{ArrowRight}');
     await expect.poll(() => cell()?.classList.contains('tavrin-collection-control-selected')).toBe(true);
@@ -107,10 +108,12 @@ test('a number with separators of thousands can be typed into a selected cell', 
   }
   await type('1,234.50');
   await expect.poll(saved).toBe(1234.5);
-  // not a number: the cell keeps its value
   await type('7,654,3');
   await type('');
-  expect([cell()?.textContent?.trim(), await saved()]).toEqual(['1,234.50', 1234.5]);
+  expect([cell()?.textContent?.trim(), await saved()]).toEqual(['7,654,3', 1234.5]);
+  expect(cell()?.querySelector('[title^="Not saved"]')).not.toBeNull();
+  await ask(app.user, 'PUT', url, { [`${price.uuid}_number`]: 5 });
+  await expect.poll(() => cell()?.textContent?.trim()).toBe('5.00');
 });
 
 test('a dialog that is reopened immediately starts with the saved value, and saves nothing by itself', async () => {

@@ -36,8 +36,6 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   let pivot: Position = { index: 0 };
   let hasSelection = false;
   let focused: Cell | undefined;
-  /** A selected cell with typed characters that is not in edit mode. */
-  let typedInto: Cell | undefined;
   let fakeListEntry: ListEntry | undefined;
   /** The entries that were created here. */
   const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
@@ -84,11 +82,10 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   /** Ends the edit before the value has been saved, so that the next key does not go to an input that is being removed. */
   function leaveEdit(): PromiseLike<unknown> | undefined {
-    const cell = focused ?? typedInto;
-    [focused, typedInto] = [undefined, undefined];
+    const cell = focused;
+    focused = undefined;
     if (cell && !confirmations.has(cell.listEntry.uuid)) latestAdded = undefined;
-    cell?.setToRead();
-    return cell?.update();
+    return cell?.setToRead();
   }
   // The store reports refused changes.
   const leaveEditNow = () => void leaveEdit()?.then(undefined, () => {});
@@ -170,7 +167,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
     const origin = locate();
-    const isFillingIn = !by.extend && Boolean(by.tabBehavior || focused || typedInto);
+    const isFillingIn = !by.extend && Boolean(by.tabBehavior || focused);
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
@@ -188,7 +185,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     const arrival = latestSelect;
     saved?.then(undefined, () => {
       // Return to the refused value, unless the user has moved on.
-      if (latestSelect === arrival && !focused && !typedInto) void select(origin);
+      if (latestSelect === arrival && !focused) void select(origin);
     });
   }
 
@@ -207,11 +204,11 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   async function setFocused(cell: Cell) {
     if (cell === focused) return;
-    if (cell !== typedInto) await setSelected(cell);
+    await setSelected(cell);
     if (!mayEdit) return;
     if (fakeListEntry?.uuid === cell.listEntry.uuid) await createConfirmedEntry(fakeListEntry);
     if (isStopped || cell !== getSelected()) return;
-    [focused, typedInto] = [cell, undefined];
+    focused = cell;
     cell.setToEdit();
   }
 
@@ -220,13 +217,6 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     if (isRowRemoved()) isSkippingRow = true;
     else if (hasSelection) scrollTo(locate());
     return getSelected();
-  }
-
-  async function pipeInput(input: string | null, replace: boolean) {
-    const cell = mayEdit ? (focused ?? revealSelected()) : undefined;
-    if (!cell) return;
-    if (!cell.isEdit) [focused, typedInto] = [undefined, cell];
-    if (cell.pipeInput(input, replace)) await setFocused(cell);
   }
 
   let lastSeen = '';
@@ -247,7 +237,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       const { rowIndex, columnIndex } = locate();
       [row.index, column.index] = [rowIndex, columnIndex];
     }
-    if ((focused ?? typedInto) !== getSelected()) leaveEditNow();
+    if (focused !== getSelected()) leaveEditNow();
     dropAbandonedNewEntryRow();
   }
 
@@ -275,8 +265,6 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     revealSelected,
     getCursorElement: () => table.getColumns()[locate().columnIndex],
     getFocused: () => focused,
-    /** Returns the cell whose edit Escape cancels. */
-    getEdited: () => focused ?? (typedInto?.hasChanges() ? typedInto : undefined),
     hasSelection: () => hasSelection,
     mayEdit: () => mayEdit,
     getFakeListEntry: () => fakeListEntry,
@@ -284,7 +272,6 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     selectCellAt,
     setSelected,
     setFocused,
-    pipeInput,
     leaveEditNow,
     isSkippingRow: () => isSkippingRow && isRowRemoved(),
     onRowsRemoved(indices: readonly number[]) {
@@ -293,7 +280,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       row.index = rowIndex >= 0 ? rowIndex : row.index - indices.filter((index) => index < row.index).length;
     },
     leaveEditOf(cell: Cell) {
-      if (cell !== focused && cell !== typedInto) return;
+      if (cell !== focused) return;
       isSkippingRow = isRowRemoved();
       leaveEditNow();
     },

@@ -35,7 +35,7 @@ lazyModule('tavrin.controls.grid').factory(
       edit: async (scope) => cursor?.setFocused(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       onScopeScrolledOutOfView: (scope) => cursor?.leaveEditOf(scope),
-      isEditing: () => Boolean(cursor?.getEdited()?.isEdit || cursor?.getEdited()?.hasChanges()),
+      isEditing: () => Boolean(cursor?.getFocused()?.isEdit),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),
       createConfirmedEntry: (listEntry) => cursor?.createConfirmedEntry(listEntry) ?? $q.reject(new Error('No table is open.')),
     };

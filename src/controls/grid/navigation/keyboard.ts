@@ -1,27 +1,30 @@
+import type { KeyPress } from '../../../binding/contracts';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
-import { holdLate, record } from '../../../binding/keys/typeAhead';
+import { type HeldKey, holdLate, record } from '../../../binding/keys/typeAhead';
 import { getFocused, isControl, isForInputMethod, isTextField } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
-import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import type { ShortcutAction } from '../../../ui/contracts';
-import type { TableNavigationParameters } from '../../contracts';
-import { copyCell, getPrintableCharacter, readPasted, toClipboardLines, toClipboardText } from '../clipboardValues';
+import type { CellTarget, TableCellControlScope, TableNavigationParameters } from '../../contracts';
+import { getPrintableCharacter, readPasted, toClipboardLines } from '../clipboardValues';
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
 
-/** Returns whether the key moves the cursor out of an input. All other keys stay in the input. */
-const leavesInput = ({ key = '' }: { key?: string }) => ['Tab', 'ArrowUp', 'ArrowDown'].includes(key);
+/** Returns whether the key moves the cursor out of an input. The arrow keys to the side first move through the text, unless it is a new number. */
+function leavesInput({ key = '', target, shiftKey, ctrlKey, metaKey, altKey }: KeyPress, isNew: boolean) {
+  if (['Tab', 'ArrowUp', 'ArrowDown'].includes(key)) return true;
+  if (!['ArrowLeft', 'ArrowRight'].includes(key) || shiftKey || ctrlKey || metaKey || altKey) return false;
+  const { selectionStart, selectionEnd, value, inputMode } = target as HTMLInputElement;
+  if (isNew && inputMode === 'decimal') return true;
+  return selectionStart === selectionEnd && selectionStart === (key === 'ArrowLeft' ? 0 : value?.length);
+}
 
 /** Handles the shortcuts, typing and clipboard of a table. Returns a clean-up function. */
 export function followKeyboard($injector: Injector, table: TableNavigationParameters, cursor: CellCursor) {
   const $rootScope = $injector.get('$rootScope');
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const ShortcutLogic = $injector.get('TavrinShortcutLogic');
-  const getFormats = () => ({
-    getFormat: $injector.get('DateControlService').getFormat,
-    decimalFormat: $injector.get('AuthenticationService').getUserSettings().decimalFormat,
-  });
+  const CellTexts = $injector.get('CellTexts');
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
 
@@ -31,13 +34,13 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   /** Actions run one after the other, so that each starts from the state that the previous one has left, even if the user types fast. */
   let queue: Promise<unknown> = Promise.resolve();
   let queuedCount = 0;
-  function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: () => unknown) {
+  function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: (key: HeldKey) => unknown) {
     event.preventDefault();
     queuedCount += 1;
     const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
     queue = queue
-      // if an earlier key has opened a dialog, the dialog gets this key
-      .then(() => holdLate(play) || action())
+      // if an earlier key has opened an editor, the editor gets this key
+      .then(() => holdLate(play) || action(play))
       .catch(warn)
       .finally(() => {
         queuedCount -= 1;
@@ -46,11 +49,15 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   }
 
   const isInGrid = () => container[0].contains(getFocused());
+  const isOneCellSelected = () =>
+    countSelected() === 1 && selection.getSelectedListElementUuids({ listId: table.list.id }).length === 1 && (!getFocused() || isInGrid());
   const isInForeignField = () => isTextField(getFocused()) && !isInGrid();
   const moveDown = () => cursor.move({ x: 0, y: 1 });
 
+  /** The cell whose value is replaced by what the user types. */
+  let typedInto: TableCellControlScope | undefined;
+
   function startEdit(allowBulkAction?: boolean) {
-    // The edit was started by a character that was still queued when Enter was pressed.
     if (cursor.getFocused() || cursor.isSkippingRow()) return allowBulkAction && moveDown();
     if (allowBulkAction && countSelected() > 1) {
       if (!cursor.mayEdit()) return undefined;
@@ -59,8 +66,19 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
         $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()),
       ).catch(warn);
     }
+    typedInto = undefined;
     const cell = cursor.revealSelected();
     return cell && cursor.setFocused(cell);
+  }
+
+  /** Calls back with the selected cell, and with a function that opens its editor. */
+  function changeCell(change: (target: CellTarget, openEditor: () => PromiseLike<boolean>) => unknown) {
+    const cell = cursor.mayEdit() ? cursor.revealSelected() : undefined;
+    if (!cell) return;
+    change(cell.getTarget(), async () => {
+      await cursor.setFocused(cell);
+      return cell.isEdit;
+    });
   }
 
   function onTableShortcut(action: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
@@ -77,7 +95,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     } else if (type === 'JUMP_X') enqueue(event, () => cursor.move({ x: direction * cursor.getColumnCount(), y: 0, extend }));
     else if (type === 'JUMP_Y') enqueue(event, () => cursor.move({ x: 0, y: direction * cursor.getRowCount(), extend }));
     else if (type === 'START_EDIT' && !isOnControl) enqueue(event, () => startEdit(action.allowBulkAction));
-    else if (type === 'REPLACE_EDIT' && countSelected() === 1) enqueue(event, () => cursor.pipeInput(null, true));
+    else if (type === 'EMPTY_CELL') enqueue(event, () => changeCell(CellTexts.empty));
   }
 
   function onControlShortcut({ type }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
@@ -85,8 +103,8 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (isForInputMethod(event) || isInForeignField()) return;
     if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
     if (type !== 'ABORT_EDIT') return;
-    enqueue(event, async () => {
-      await cursor.getEdited()?.reset();
+    enqueue(event, () => {
+      cursor.getFocused()?.reset();
       cursor.leaveEditNow();
     });
   }
@@ -96,14 +114,16 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     () => 'tableViewShortcutScope',
     () => true,
     onTableShortcut,
+    // otherwise, Delete archives the selected entries
+    (type) => type !== 'EMPTY_CELL' || isOneCellSelected(),
   );
   // Keeps its key access permanently and decides for each key. If access were requested per edit, it would be granted one tick too
   // late, and would take precedence over the dialog that the edit opens.
   const controlKeys = ShortcutLogic(
     'controls-in-table-view',
     // A queued key may be about to start an edit.
-    () => (cursor.getEdited() || queuedCount > 0 ? 'controlsInTableViewScope' : null),
-    (event) => event.type === 'keydown' && (!cursor.getFocused()?.isEdit || leavesInput(event)),
+    () => (cursor.getFocused() || queuedCount > 0 ? 'controlsInTableViewScope' : null),
+    (event) => event.type === 'keydown' && (!cursor.getFocused()?.isEdit || leavesInput(event, cursor.getFocused() === typedInto)),
     onControlShortcut,
   );
 
@@ -125,23 +145,23 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     controlKeys.hasKeyListenerAccess(event as KeyboardEvent);
 
   function onKeyPress(event: KeyboardEvent) {
-    const character = getPrintableCharacter(event);
-    if (character && isForCell(event) && !isControl(event.target)) enqueue(event, () => cursor.pipeInput(character, false));
+    if (!getPrintableCharacter(event) || !isForCell(event) || isControl(event.target)) return;
+    enqueue(event, (key) => {
+      typedInto = cursor.revealSelected();
+      changeCell((target, openEditor) => CellTexts.type(target, key, openEditor));
+    });
   }
   function onPaste(event: ClipboardEvent) {
     const readFor = isForCell(event) ? readPasted(event) : undefined;
     if (!readFor) return;
     // keys that are still queued may move the cursor
-    enqueue(event, () => {
-      const text = readFor(cursor.revealSelected()?.element);
-      return text !== undefined && cursor.pipeInput(text, true);
-    });
+    enqueue(event, (key) =>
+      changeCell((target, openEditor) => {
+        const pasted = readFor(target.listElement);
+        if (pasted !== undefined) CellTexts.paste(target, key, pasted, openEditor);
+      }),
+    );
   }
-  const toCell = (listEntry: ListEntry, listElement: ListElement) => ({
-    listEntry,
-    listElement,
-    categoryName: getElementCategoryName(listElement, $injector.get('TavrinStore').getEcMap()),
-  });
   /** If several rows are selected, returns the texts of their cells in the column. */
   function getSelectedLines(listElement: ListElement) {
     const count = countSelected();
@@ -150,22 +170,20 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     const listEntries = $injector.get('CollectionService').getVisibleEntries().filter(isSelected);
     // Some rows of a large selection may not be loaded.
     if (listEntries.length < count) return undefined;
-    return toClipboardLines(
-      listEntries.map((listEntry) => toCell(listEntry, listElement)),
-      getFormats(),
-    );
+    return toClipboardLines(listEntries.map((listEntry) => CellTexts.getText({ listEntry, listElement })));
   }
   function onCopy(event: ClipboardEvent) {
     const cell = isForCell(event) && !String(getSelection()) ? cursor.revealSelected() : undefined;
     if (!cell) return;
     const lines = getSelectedLines(cell.element);
     if (lines !== undefined) event.clipboardData?.setData('text/plain', lines);
-    else {
-      const own = toCell(cell.listEntry, cell.element);
-      copyCell(event.clipboardData, own, cell.getCopyText() ?? toClipboardText(own, getFormats()));
-    }
+    else CellTexts.copy(event, cell.getTarget());
     event.preventDefault();
   }
+  const forgetTyping = () => {
+    typedInto = undefined;
+  };
+  document.addEventListener('pointerdown', forgetTyping, { signal });
   document.addEventListener('keypress', onKeyPress, { signal });
   document.addEventListener('paste', onPaste, { signal });
   document.addEventListener('copy', onCopy, { signal });

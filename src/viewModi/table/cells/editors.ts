@@ -1,6 +1,5 @@
 import { mapValues } from 'lodash-es';
 import type { Injector } from '../../../framework/injectables';
-import { moment } from '../../../shared/dateTime';
 import type { ElementCategoryName, ListElement } from '../../../shared/records';
 import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import {
@@ -20,31 +19,14 @@ function kelbroUiCheckboxInList(): CellEditor {
   return {
     tag: 'kelbro-ui-checkbox-in-list',
     shownParts: ['checked'],
-    getCopyText: () => '',
     onClick(cell, event) {
       if (!event.defaultPrevented && (event.target as Element).closest('.tavrin-cell-checkbox')) toggleIsChecked(cell);
-    },
-    pipeInput(cell, input, replace) {
-      if (input === ' ' && !replace) toggleIsChecked(cell);
-      return false;
     },
   };
 }
 
-const kelbroUiStaticInList: CellEditor = { tag: 'kelbro-ui-static-in-list', getCopyText: () => '' };
-
-const timestamp =
-  (key: 'created_at' | 'updated_at' | 'deprecated_at') =>
-  ($injector: Injector): CellEditor => ({
-    ...kelbroUiStaticInList,
-    getCopyText: ({ listEntry }) =>
-      listEntry[key] ? moment(listEntry[key]).format($injector.get('DateControlService').getFormat('date')) : '',
-  });
-
-const author = (key: `${'created' | 'updated' | 'deprecated'}_by_displayname`) => (): CellEditor => ({
-  ...kelbroUiStaticInList,
-  getCopyText: ({ listEntry }) => listEntry[key] ?? '',
-});
+const kelbroUiStaticInList: CellEditor = { tag: 'kelbro-ui-static-in-list' };
+const makeStatic = () => kelbroUiStaticInList;
 
 const makers: Record<ElementCategoryName, ($injector: Injector) => CellEditor> = {
   Textfield: kelbroUiTextfieldInList,
@@ -58,14 +40,14 @@ const makers: Record<ElementCategoryName, ($injector: Injector) => CellEditor> =
   References: kelbroUiReferencesInList,
   Subentries: kelbroUiSubentriesInList,
   Dependencies: kelbroUiDependenciesInList,
-  Formula: () => ({ tag: 'kelbro-ui-formula-in-list', getCopyText: (cell) => String(cell.read('value') ?? '') }),
+  Formula: () => ({ tag: 'kelbro-ui-formula-in-list' }),
   Hierarchy: () => ({ tag: 'kelbro-ui-hierarchy-in-list' }),
-  Created_at: timestamp('created_at'),
-  Updated_at: timestamp('updated_at'),
-  Deprecated_at: timestamp('deprecated_at'),
-  Created_by: author('created_by_displayname'),
-  Updated_by: author('updated_by_displayname'),
-  Deprecated_by: author('deprecated_by_displayname'),
+  Created_at: makeStatic,
+  Updated_at: makeStatic,
+  Deprecated_at: makeStatic,
+  Created_by: makeStatic,
+  Updated_by: makeStatic,
+  Deprecated_by: makeStatic,
 };
 
 /** Returns a function that returns the editor of a field. */

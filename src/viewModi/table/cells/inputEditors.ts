@@ -1,11 +1,10 @@
 import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
+import { isUsingKeyboard } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
 import { isSafeLink } from '../../../shared/urls';
 import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
-import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
-import { readPastedNumber } from '../../../shared/utils/readNumbers';
 import type { CellEditor, TableCell } from './tableCell';
 
 /** Draws a button without a tab stop, since keyboard users reach the same function through the cell. */
@@ -42,7 +41,6 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
     tag: 'kelbro-ui-textfield-in-list',
     shownParts: ['text', 'textType'],
     submitsDialog: true,
-    getCopyText: getText,
 
     drawExtra: ({ element, context }) =>
       element.isPrimary || isOnMobile || !context.mayEdit()
@@ -58,75 +56,28 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
 
     resumeDraft,
     setToEdit(cell) {
-      const text = getText(cell);
-      if (!cell.hasChanges() && resumeDraft(cell)) return;
-      const readLine = () => (getTextType(cell) !== textTypes.PLAIN || getText(cell).includes('\n') ? null : getText(cell));
-      if (isOnMobile || readLine() === null) return openDialog(cell, text);
-      const input = cell.showInput(text, (typed) => cell.change({ text: typed, textType: textTypes.PLAIN }), readLine);
+      if (resumeDraft(cell)) return;
+      if (isOnMobile || !$injector.get('CellTexts').isOneLine(cell.getTarget())) return openDialog(cell, getText(cell));
+      const input = cell.showInput();
       input.addEventListener('keydown', (event) => {
         if (event.key !== 'Enter' || !event.shiftKey) return;
         event.preventDefault();
         openDialog(cell, `${input.value}\n\n`);
       });
     },
-
-    pipeInput(cell, input, replace) {
-      const [text, textType] = [getText(cell), getTextType(cell)];
-      if (!text && replace) {
-        if (input) cell.save({ text: input, textType });
-        return false;
-      }
-      if (replace && text === input) return false;
-      cell.change({ text: replace ? (input ?? '') : text + input, textType });
-      return true;
-    },
   };
 }
 
-export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
-  const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
-  const parse = ({ element }: TableCell, typed: string) => readNumberInput(typed.trim().replace(/[.,]$/, ''), getDecimalFormat(), element);
-  const toInput = (cell: TableCell) => toNumberInput(cell.read('number'), getDecimalFormat());
-
-  return {
-    tag: 'kelbro-ui-numbertextfield-in-list',
-    shownParts: ['number'],
-    getCopyText: toInput,
-
-    setToEdit(cell) {
-      let initial = cell.read('number') ?? null;
-      const readStored = () => {
-        initial = cell.read('number') ?? null;
-        return toInput(cell);
-      };
-      const onInput = (typed: string) => {
-        const number = parse(cell, typed);
-        input.ariaInvalid = String(number === undefined);
-        cell.change({ number: number === undefined ? initial : number });
-      };
-      const input = cell.showInput(cell.typed || toInput(cell), onInput, readStored);
-      input.inputMode = 'decimal';
-    },
-
-    pipeInput(cell, input, replace) {
-      if (replace) {
-        cell.typed = '';
-        const number = readPastedNumber(input ?? '', getDecimalFormat(), cell.element);
-        if (number !== undefined) cell.change({ number });
-        return input !== null;
-      }
-      const typed = cell.typed + input;
-      // Separators of thousands are allowed: without them, "1.234,50" would become 1.2345.
-      if (!/^-?[\d.,]*$/.test(typed)) return false;
-      const number = /\d/.test(typed) ? parse(cell, typed.replace(/^(-?)(?=[.,])/, '$10')) : undefined;
-      // Unfinished input such as "1.234.5" must not save the number that it began with.
-      if (number === undefined) cell.dropChanges();
-      cell.typed = typed;
-      cell.change(number === undefined ? {} : { number });
-      return false;
-    },
-  };
-}
+/** The first click selects the number, so that typing replaces it. The second one places the text cursor. */
+export const kelbroUiNumbertextfieldInList = (): CellEditor => ({
+  tag: 'kelbro-ui-numbertextfield-in-list',
+  shownParts: ['number'],
+  setToEdit(cell) {
+    const input = cell.showInput();
+    input.inputMode = 'decimal';
+    if (!isUsingKeyboard()) input.select();
+  },
+});
 
 /** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
 export function toOpenableUrl(link: string): string | undefined {
@@ -144,7 +95,6 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
   return {
     tag: 'kelbro-ui-link-in-list',
     shownParts: ['link'],
-    getCopyText: getLink,
     drawExtra: (cell) =>
       getLink(cell) ? drawButton('tavrin-collection-control-link-edit-container', 'tvi tvi-link', openTitle) : undefined,
     onClick(cell, event) {
@@ -155,15 +105,6 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
       const url = toOpenableUrl(getLink(cell));
       if (url) $injector.get('TavrinUrlService').openInNewTab(url);
     },
-    setToEdit: (cell) =>
-      void cell.showInput(
-        getLink(cell),
-        (link) => cell.change({ link }),
-        () => getLink(cell),
-      ),
-    pipeInput(cell, input, replace) {
-      cell.change({ link: replace ? input : getLink(cell) + input });
-      return replace && input !== null;
-    },
+    setToEdit: (cell) => void cell.showInput(),
   };
 }

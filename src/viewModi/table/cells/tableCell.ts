@@ -1,6 +1,6 @@
 import { isEqual, pickBy } from 'lodash-es';
 import { drawElement, redraw } from '../../../binding/utils/drawElement';
-import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
+import type { CellTarget, OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
@@ -22,8 +22,6 @@ export interface CellEditor {
   submitsDialog?: boolean;
   /** Opens the editor if the user has typed a text here and has not saved it. */
   resumeDraft?(cell: TableCell): boolean;
-  pipeInput?(cell: TableCell, input: string | null, replace: boolean): boolean;
-  getCopyText?(cell: TableCell): string;
   onClick?(cell: TableCell, event: MouseEvent): void;
 }
 
@@ -43,30 +41,21 @@ export interface CellContext {
 }
 
 type Values = Record<string, unknown>;
-const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
 
-/**
- * A value in the table. Shows the stored entry with the user's unsaved changes on top, so that changes by other users are neither
- * lost nor disturb an edit.
- */
+/** A value in the table. Changes of other users do not disturb an edit. */
 export class TableCell implements TableCellControlScope {
   readonly root: HTMLElement;
   isDestroyed = false;
   input: HTMLInputElement | undefined;
-  /** The characters typed on the selected cell so far, for editors that cannot read them back from the value. */
-  typed = '';
   #dialog: OpenValueDialog | undefined;
-  /** What the input has shown before the user typed, and a function that reads the present value for it. */
-  #shown: { text: string; read: () => string | null } | undefined;
+  /** What the input has shown before the user typed. */
+  #shown = '';
   /** The entry as the table last passed it. */
   #published: ListEntry;
   /** The same entry, including saves that the store has not published yet. */
-  #stored: ListEntry;
-  /** The entry as the user saw it when the changes began. */
-  #snapshot: ListEntry | undefined;
-  #changes: Values | undefined;
+  listEntry: ListEntry;
   /** The values that the root element shows. */
-  #drawn: { listEntry: ListEntry; highlights: readonly string[] | undefined } | undefined;
+  #drawn: { listEntry: ListEntry; highlights: readonly string[] | undefined; unsaved: string | undefined } | undefined;
 
   constructor(
     readonly context: CellContext,
@@ -77,7 +66,7 @@ export class TableCell implements TableCellControlScope {
     former?: TableCell,
   ) {
     this.#published = listEntry;
-    this.#stored = this.#complete(listEntry);
+    this.listEntry = this.#complete(listEntry);
     this.root = former?.root ?? drawElement(editor.tag as 'div', `tavrin-collection-control ${editor.rootClass ?? ''}`);
     if (former && this.#isDrawnBy(former)) this.#drawn = former.#drawn;
     else this.compileControl();
@@ -89,7 +78,8 @@ export class TableCell implements TableCellControlScope {
     // an entry without a title shows its id
     if (!drawn || !editor.shownParts || former.element !== element || element.isPrimary) return false;
     const isSame = (part: ValuePart) => isEqual(getEntryValue(drawn.listEntry, element, part), getEntryValue(listEntry, element, part));
-    return drawn.highlights === context.getHighlights(element) && editor.shownParts.every(isSame);
+    const isMarkedAlike = drawn.unsaved === this.#texts.getUnsaved(this.getTarget());
+    return isMarkedAlike && drawn.highlights === context.getHighlights(element) && editor.shownParts.every(isSame);
   }
 
   /** Adds the field's default values, and saves that the store has not published yet. */
@@ -98,10 +88,6 @@ export class TableCell implements TableCellControlScope {
     const saves = this.context.saves.get(entry.uuid);
     if (!lacksKey && !saves) return entry;
     return Object.assign({ ...(lacksKey && getEntryDefaultsForElement(this.element)), ...entry }, ...(saves ?? []));
-  }
-
-  get listEntry(): ListEntry {
-    return this.#changes ? { ...this.#stored, ...this.#changes } : this.#stored;
   }
 
   get isEdit() {
@@ -125,8 +111,9 @@ export class TableCell implements TableCellControlScope {
     if (this.input || this.isDestroyed) return;
     const { root, element: listElement, listEntry, context } = this;
     const highlights = context.getHighlights(listElement);
-    this.#drawn = { listEntry, highlights };
-    const value = context.drawCellValue({ list: context.list, listElement, listEntry, highlights });
+    const unsaved = this.#texts.getUnsaved(this.getTarget());
+    this.#drawn = { listEntry, highlights, unsaved };
+    const value = context.drawCellValue({ list: context.list, listElement, listEntry, highlights, unsaved });
     const extra = this.editor.drawExtra?.(this);
     if (extra) value.appendChild(extra);
     if (listElement.isPrimary !== root.classList.contains('tavrin-collection-control-primary')) {
@@ -140,74 +127,53 @@ export class TableCell implements TableCellControlScope {
   take(listEntry: ListEntry, element: ListElement) {
     if (listEntry === this.#published && element === this.element) return;
     this.element = element;
-    if (listEntry !== this.#published) this.#stored = this.#complete(listEntry);
+    if (listEntry !== this.#published) this.listEntry = this.#complete(listEntry);
     this.#published = listEntry;
     this.#followInInput();
     this.compileControl();
   }
 
-  #isTouched() {
-    return this.hasChanges() || (this.input && this.input.value !== this.#shown?.text);
+  get #texts() {
+    return this.context.$injector.get('CellTexts');
+  }
+
+  getTarget(): CellTarget {
+    const { context, element: listElement, listEntry } = this;
+    return { list: context.list, listElement, listEntry, save: (values, formerValues) => this.#store(values, formerValues) };
+  }
+
+  /** Returns the text in the input if the user has changed it. */
+  getTyped() {
+    return this.input && this.input.value !== this.#shown ? this.input.value : undefined;
   }
 
   /** Shows the value of another user in an input in which nothing was typed. */
   #followInInput() {
-    if (!this.input || !this.#shown || this.#isTouched()) return;
-    this.#changes = undefined;
-    this.#snapshot = this.#stored;
-    const text = this.#shown.read();
-    if (text === null) this.context.navigation.setToRead(this);
-    else if (text !== this.#shown.text) {
-      this.#shown.text = text;
-      this.input.value = text;
-    }
+    if (!this.input || this.getTyped() !== undefined) return;
+    if (!this.#texts.isOneLine(this.getTarget())) return void this.context.navigation.setToRead(this);
+    this.#shown = this.#getText();
+    if (this.input.value === this.#shown) return;
+    const isSelected = this.input.selectionStart !== this.input.selectionEnd;
+    this.input.value = this.#shown;
+    if (isSelected) this.input.select();
   }
 
-  /* ---------------------------------------------------------------- changes */
-
-  change(parts: Parameters<typeof toEntryValues>[1]) {
-    this.#snapshot ??= this.#stored;
-    this.#changes = { ...this.#changes, ...toEntryValues(this.element, parts) };
-    const text = this.#getTyped();
-    if (text !== undefined) {
-      this.#drafts.set(this.#getDraftKey(), { text, former: { text: this.#shown?.text ?? '', textType: textTypes.PLAIN } });
-    }
-    this.compileControl();
+  #getText() {
+    return this.#texts.getUnsaved(this.getTarget()) ?? this.#texts.getText(this.getTarget());
   }
 
-  /** Changes and saves in one step. */
   save(parts: Parameters<typeof toEntryValues>[1]) {
-    this.change(parts);
     // The store reports a change that is rejected.
-    this.update().then(undefined, () => {});
-  }
-
-  hasChanges() {
-    const before = this.#snapshot as Values | undefined;
-    return Object.entries(this.#changes ?? {}).some(([key, value]) => !isEqual(orNull(value), orNull(before?.[key])));
-  }
-
-  dropChanges() {
-    if (this.#changes) this.#drafts.remove(this.#getDraftKey());
-    this.#changes = undefined;
-    this.#snapshot = undefined;
-    this.typed = '';
-  }
-
-  async update() {
-    const values = this.hasChanges() ? this.#changes : undefined;
-    this.dropChanges();
-    if (values) await this.#store(values);
-    else this.compileControl();
+    this.#store(toEntryValues(this.element, parts)).then(undefined, () => {});
   }
 
   /** Shows the values immediately and saves them. The next edit starts from them. */
   async #store(values: Values, formerValues?: Values) {
-    this.#stored = { ...this.#stored, ...values };
+    this.listEntry = { ...this.listEntry, ...values };
     this.compileControl();
     const { $injector, navigation, list, saves } = this.context;
     const TavrinStore = $injector.get('TavrinStore');
-    const { uuid } = this.#stored;
+    const { uuid } = this.listEntry;
     saves.set(uuid, [...(saves.get(uuid) ?? []), values]);
     const end = () => {
       const others = (saves.get(uuid) ?? []).filter((other) => other !== values);
@@ -223,19 +189,19 @@ export class TableCell implements TableCellControlScope {
       end();
     } catch (error) {
       end();
-      this.#stored = this.#complete(this.#published);
+      this.listEntry = this.#complete(this.#published);
       this.compileControl();
       throw error;
     }
   }
 
   /** Called on Escape. Ctrl+Z pressed next continues the edit with what was typed. */
-  async reset() {
-    const typed = this.#isTouched() ? this.#getTyped() : undefined;
-    this.dropChanges();
+  reset() {
+    const typed = this.getTyped();
     this.#dialog?.cancel();
-    if (typed === undefined) return;
-    this.context.$injector.get('TextEditing').onUndo(() => this.#editWith(typed));
+    this.#texts.forgetUnsaved(this.getTarget());
+    this.endInput();
+    if (typed !== undefined) this.context.$injector.get('TextEditing').onUndo(() => this.#editWith(typed));
   }
 
   /* ---------------------------------------------------------------- drafts */
@@ -244,8 +210,7 @@ export class TableCell implements TableCellControlScope {
     return this.context.$injector.get('TextDrafts');
   }
 
-  #getDraftKey = () => textPlaceIn(this.#stored, `${this.element.uuid}_cell`);
-  #getTyped = () => this.typed || this.input?.value;
+  #getDraftKey = () => textPlaceIn(this.listEntry, `${this.element.uuid}_cell`);
 
   async #editWith(typed: string) {
     await this.context.navigation.edit(this);
@@ -268,27 +233,40 @@ export class TableCell implements TableCellControlScope {
     if (!this.isEdit) this.editor.setToEdit?.(this);
   }
 
-  /** Does not draw the value, because `update` is called afterwards. */
   setToRead() {
     if (this.editor.submitsDialog) this.#dialog?.submit();
+    const typed = this.getTyped();
+    this.endInput();
+    return typed === undefined ? undefined : this.#texts.write(this.getTarget(), typed);
+  }
+
+  /** Shows the stored value again. */
+  endInput() {
+    if (!this.input) return;
+    if (this.getTyped() !== undefined) this.#drafts.remove(this.#getDraftKey());
     if (this.input === document.activeElement) this.focusMe();
     this.input = undefined;
+    this.compileControl();
   }
 
   focusMe() {
     this.root.parentElement?.focus({ preventScroll: true });
   }
 
-  /**
-   * Replaces the value by an input, with the caret at its end. `read` returns the stored value as the input shows it, or null if it needs
-   * another editor by now.
-   */
-  showInput(value: string, onInput: (text: string) => void, read: () => string | null) {
-    this.#snapshot ??= this.#stored;
-    this.#shown = { text: value, read };
+  /** Replaces the value by an input, with the caret at its end. */
+  showInput() {
+    const value = this.#getText();
+    this.#shown = value;
     const input = Object.assign(drawElement('input', 'tavrin-collection-control-input'), { type: 'text', value, autocomplete: 'off' });
     input.ariaLabel = this.element.name;
-    input.addEventListener('input', () => onInput(input.value));
+    const check = () => {
+      input.ariaInvalid = String(!this.#texts.isReadable(this.getTarget(), input.value));
+    };
+    check();
+    input.addEventListener('input', () => {
+      check();
+      this.#drafts.set(this.#getDraftKey(), { text: input.value, former: { text: this.#shown, textType: textTypes.PLAIN } });
+    });
     this.input = input;
     this.#drawn = undefined;
     this.root.replaceChildren(input);
@@ -298,20 +276,12 @@ export class TableCell implements TableCellControlScope {
     return input;
   }
 
-  /** Opens a dialog that edits and saves the value itself. The cell's unsaved changes are dropped. */
+  /** Opens a dialog that edits and saves the value itself. */
   showDialog(open: (target: ValueTarget) => OpenValueDialog) {
-    const { list, navigation, openDialogs } = this.context;
+    const { navigation, openDialogs } = this.context;
     if (this.#dialog) return;
-    const dialog = open({
-      list,
-      listElement: this.element,
-      listEntry: this.#stored,
-      domElement: this.root.parentElement ?? this.root,
-      save: (values, formerValues) => this.#store(values, formerValues),
-    });
-    this.setToRead();
-    this.dropChanges();
-    this.compileControl();
+    const dialog = open({ ...this.getTarget(), domElement: this.root.parentElement ?? this.root });
+    this.endInput();
     this.#dialog = dialog;
     openDialogs.add(dialog);
     navigation.setPauseOutsideClickHandler(true);
@@ -321,18 +291,6 @@ export class TableCell implements TableCellControlScope {
       navigation.setPauseOutsideClickHandler(false);
       navigation.setToRead(this);
     });
-  }
-
-  pipeInput(input: string | null, replace: boolean) {
-    if (!this.input) return this.editor.pipeInput?.(this, input, replace) ?? false;
-    // The key was pressed before the input was shown.
-    this.input.value = input === null ? this.input.value.slice(0, -1) : this.input.value + input;
-    this.input.dispatchEvent(new Event('input'));
-    return false;
-  }
-
-  getCopyText() {
-    return this.editor.getCopyText?.(this);
   }
 
   /** Called when the cell is removed from the page. Saves an edit. */

@@ -1,0 +1,159 @@
+import { difference, isEqual, noop } from 'lodash-es';
+import { startAttempt } from '../../binding/failureToast';
+import { holdKeysDuring, holdLate, runEditCommand } from '../../binding/keys/typeAhead';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { ElementCategoryName, ListEntry } from '../../shared/records';
+import { path } from '../../shared/urls';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
+import type { TextDraft } from '../../ui/contracts';
+import type { CellTarget, CellTexts } from '../contracts';
+import { copyCell, fromClipboardText, getTextType, toClipboardText, type UserFormats, type Values } from './clipboardValues';
+
+type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
+
+const part = 'unsaved';
+const isWritten = (name: ElementCategoryName) => ['Textfield', 'Number', 'Date', 'Link'].includes(name);
+const isSearched = (name: ElementCategoryName) => ['Categories', 'Persons', 'References', 'Dependencies'].includes(name);
+
+/** Typing then replaces the value, and Ctrl+Z brings it back. */
+function selectText() {
+  runEditCommand('selectAll');
+  return true;
+}
+
+const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
+
+/** Reads what is typed or pasted into the cells of all grids. */
+lazyModule('tavrin.controls.grid').factory(
+  'CellTexts',
+  inject(
+    ['$injector', '$rootScope', '$translate', 'AuthenticationService', 'DateControlService', 'TavrinStore', 'TextDrafts', 'ToastService'],
+    ($injector, $rootScope, $translate, AuthenticationService, DateControlService, TavrinStore, TextDrafts, ToastService): CellTexts => {
+      const getFormats = (): UserFormats => ({
+        getFormat: DateControlService.getFormat,
+        decimalFormat: AuthenticationService.getUserSettings().decimalFormat,
+      });
+      const toCell = ({ listEntry, listElement }: Place) => ({
+        listEntry,
+        listElement,
+        categoryName: getElementCategoryName(listElement, TavrinStore.getEcMap()),
+      });
+      const getText = (place: Place) => toClipboardText(toCell(place), getFormats());
+
+      /* ------------------------------------------------- texts that are no value */
+
+      const placeOf = ({ listEntry, listElement }: Place) => textPlaceIn(listEntry, `${listElement.uuid}_${part}`);
+      const nameOf = (place: TextPlace) => `${place.uuid}/${place.part}`;
+      /** Drafts keep them for the next page. Looking up the drafts of all cells would slow down scrolling. */
+      const unsaved = new Map<string, TextDraft>();
+      for (const key of TextDrafts.getKeys()) {
+        const draft = typeof key !== 'string' && key.part.endsWith(`_${part}`) && TextDrafts.get(key);
+        if (draft) unsaved.set(nameOf(key as TextPlace), draft);
+      }
+
+      const reportChange = () => void $rootScope.$emit('tavrin-unsaved-cell-text-changed');
+      function forget(place: Place) {
+        const isKept = unsaved.size > 0 && unsaved.delete(nameOf(placeOf(place)));
+        if (isKept) TextDrafts.remove(placeOf(place));
+        return isKept;
+      }
+
+      function getUnsaved(place: Place) {
+        const draft = unsaved.size > 0 ? unsaved.get(nameOf(placeOf(place))) : undefined;
+        if (!draft) return undefined;
+        if (draft.former?.text === getText(place)) return draft.text;
+        // the value was changed elsewhere
+        forget(place);
+        return undefined;
+      }
+
+      function keepUnsaved(place: Place, text: string) {
+        const draft = { text, former: { text: getText(place), textType: textTypes.PLAIN } };
+        unsaved.set(nameOf(placeOf(place)), draft);
+        TextDrafts.set(placeOf(place), draft);
+        reportChange();
+      }
+      const forgetUnsaved = (place: Place) => void (forget(place) && reportChange());
+
+      async function copyFiles({ list, listEntry, listElement }: CellTarget, fileIds: number[]) {
+        const tellFailure = startAttempt($injector, { textId: 'TABLE_VIEW.FILES_NOT_COPIED' });
+        const toast = ToastService.create({
+          message: $translate.instant('TABLE_VIEW.COPYING_FILES', { count: fileIds.length }),
+          showOkayButton: false,
+          showSpinner: true,
+          onClick: false,
+        });
+        try {
+          const url = path`lists/${list.id}/entries/${listEntry.uuid}/elements/${listElement.id}/files/copy`;
+          const entry = await $injector.get('TavrinRest').post<ListEntry>(url, { fileIds });
+          $rootScope.$emit('tavrin-collection-listentries-changed', [entry]);
+        } catch {
+          tellFailure();
+        } finally {
+          toast.dismiss();
+        }
+      }
+
+      const isOneLine: CellTexts['isOneLine'] = (place) =>
+        getTextType(place) === textTypes.PLAIN && !getEntryValue(place.listEntry, place.listElement, 'text')?.includes('\n');
+
+      function write(target: CellTarget, written: string | Values) {
+        const { list, listEntry, listElement } = target;
+        const { categoryName } = toCell(target);
+        const values = fromClipboardText(written, toCell(target), getFormats());
+        if (!values) {
+          // an input of one line would join the lines
+          if (isWritten(categoryName)) keepUnsaved(target, String(written).replace(/\s*\n\s*/g, '; '));
+          return undefined;
+        }
+        forgetUnsaved(target);
+        if (categoryName === 'Files') {
+          const fileIds = difference(getEntryValue(values, listElement, 'files'), getEntryValue(listEntry, listElement, 'files') ?? []);
+          return fileIds.length > 0 ? copyFiles(target, fileIds) : undefined;
+        }
+        const isSame = Object.entries(values).every(([key, value]) => isEqual(orNull(value), orNull(listEntry[key as keyof ListEntry])));
+        if (isSame) return undefined;
+        return target.save?.(values) ?? TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update(values));
+      }
+
+      /** The store reports a refused change. */
+      const save = (target: CellTarget, written: string | Values) => void write(target, written)?.then(undefined, noop);
+
+      const type: CellTexts['type'] = (target, key, openEditor) => {
+        const { listEntry, listElement, categoryName } = toCell(target);
+        if (categoryName === 'Checkbox' && key.typed === ' ')
+          return save(target, toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') }));
+        if (!isWritten(categoryName) && !isSearched(categoryName)) return;
+        holdKeysDuring(openEditor);
+        if (isWritten(categoryName) && isOneLine(target)) holdLate(selectText);
+        holdLate(key);
+      };
+
+      return {
+        getText,
+        type,
+        getUnsaved,
+        keepUnsaved,
+        forgetUnsaved,
+        isOneLine,
+        write,
+        isReadable: (place, text) => fromClipboardText(text, toCell(place), getFormats()) !== undefined,
+        copy({ clipboardData }, place) {
+          copyCell(clipboardData, toCell(place), getText(place));
+        },
+
+        paste(target, key, pasted, openEditor) {
+          // a name is searched
+          if (pasted && typeof pasted === 'string' && isSearched(toCell(target).categoryName)) type(target, key, openEditor);
+          else save(target, pasted);
+        },
+
+        empty: (target, openEditor) => (isWritten(toCell(target).categoryName) ? save(target, '') : holdKeysDuring(openEditor)),
+      };
+    },
+  ),
+);
