@@ -163,17 +163,20 @@ export function memberGrantOf(holder: Holder, list: List, ofList = accessesFor(h
 export const isTemplate = ({ id, workspaceId }: List): boolean =>
   Boolean(templates.first({ listId: id }) ?? templates.first({ workspaceId }));
 
+/** Whether the holder has opened the link of a published list, or does not need it. */
+export const isOpened = ({ linkedListIds }: Holder, list: List): boolean => Boolean(linkedListIds?.includes(list.id)) || isTemplate(list);
+
 /** Whoever can open a list has the links of the published lists to which its entries refer. */
-function hasLink(holder: Holder, listId: number): boolean {
-  const isNamed = (id: number) => holder.linkedListIds?.includes(id) ?? false;
-  const opens = (list: List) => memberGrantOf(holder, list) !== null || (list.isPublic && isNamed(list.id) && !isArchived('list', list.id));
-  return isNamed(listId) || lists.where({ id: elementsReferringTo(listId).map((element) => element.listId) }).some(opens);
+function isReferredTo(holder: Holder, listId: number): boolean {
+  const opens = (list: List) =>
+    memberGrantOf(holder, list) !== null || (list.isPublic && holder.linkedListIds?.includes(list.id) && !isArchived('list', list.id));
+  return lists.where({ id: elementsReferringTo(listId).map((element) => element.listId) }).some(opens);
 }
 
 /** Returns what a published list gives to everybody who has its link. */
 function publicGrantOf(holder: Holder, list: List): Grant | null {
   const { id, isPublic, publicAccess } = list;
-  if (!isPublic || !publicAccess || isArchived('list', id) || !(hasLink(holder, id) || isTemplate(list))) return null;
+  if (!isPublic || !publicAccess || isArchived('list', id) || !(isOpened(holder, list) || isReferredTo(holder, id))) return null;
   return { roleId: publicAccess.roleId, permissions: getVisitorPermissions(publicAccess.roleId), isPublic: true };
 }
 

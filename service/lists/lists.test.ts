@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, connect, linksTo, makeList, meet, publish, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -163,4 +163,29 @@ it('moves lists within and between workspaces, and also notifies the sender', as
     ]),
   );
   sender.socket.close();
+});
+
+it('a published list is on the home screen and in the search of those who have opened its link, and not of those who see a link to it', async () => {
+  const [vessels, carl] = [await makeList(ada), await signUp(service, 'Carl')];
+  const childListUUID = (await ask(ada, 'GET', vessels.path)).uuid;
+  const fields = [{ name: 'Vessel', elementcategory: 16, elementData: { childListUUID } }];
+  const loans = await makeList(ada, fields, { workspaceId: vessels.workspaceId });
+  const { uuid: of } = await vessels.add('Albatross');
+  await loans.add('Albatross until May', { [`${loans.byName.Vessel.uuid}_references`]: [of] });
+  await ask(ada, 'POST', `${loans.path}/accesses`, { userUUID: await meet(ada, carl), roleId: 'listUser' });
+  await publish(ada, vessels, undefined);
+  const findShown = async (headers = {}) => {
+    const shown = await ask(carl, 'GET', 'users/me/workspacesWithLists', undefined, headers);
+    const hits = await ask(carl, 'GET', 'entries/search?query=albatross&searchInAllApps=true', undefined, headers);
+    return [
+      shown.flatMap((workspace: any) => workspace.lists.map(({ id }: any) => id)),
+      hits.listEntries.map(({ listId }: any) => listId).sort(),
+    ];
+  };
+  expect(await findShown()).toEqual([[loans.id], [loans.id]]);
+  expect(await ask(carl, 'POST', `${vessels.path}/entries/filter`, { filter: null })).toMatchObject([{ uuid: of }]);
+  expect(await findShown(linksTo(vessels))).toEqual([
+    [vessels.id, loans.id],
+    [vessels.id, loans.id],
+  ]);
 });

@@ -1,6 +1,6 @@
 import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
 import { effectiveAccesses, userIdsOf } from '../access/accesses';
-import { grantOf, type Holder } from '../access/rights';
+import { grantOf, type Holder, isOpened } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { contents, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
@@ -12,11 +12,17 @@ import { deleteList } from './lists';
 import { firstTags } from './resourceTags';
 import { withFormOfSubmitter } from './views';
 
-/** Returns the lists of a workspace that the holder can see, in their order, without removed ones. */
+/**
+ * Returns the lists of a workspace that the holder can see, in their order, without removed ones. Published lists to which others refer open
+ * without their link, but nobody has shared them with the holder.
+ */
 export const visibleLists = (holder: Holder, workspaceId: number) =>
   lists
     .where({ workspaceId, deprecated_at: null })
-    .filter((list) => grantOf(holder, 'list', list.id))
+    .filter((list) => {
+      const grant = grantOf(holder, 'list', list.id);
+      return grant && (!grant.isPublic || isOpened(holder, list));
+    })
     .sort(bySortOrder);
 
 /** Returns all workspaces and lists that the holder can see. If only a single list is shared, its workspace contains just that list. */
