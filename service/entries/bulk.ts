@@ -199,24 +199,27 @@ function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { g
   });
 }
 
-/** Pictures in texts need a field for files. If the texts show any, a list without such a field gets one. */
-function withFilesField(
-  pairs: readonly FieldPair[],
-  entries: readonly StoredEntry[],
-  source: Side,
-  { list, grant }: Side,
-): readonly FieldPair[] {
+/**
+ * Pictures in texts are files of their entry, so they come along even if the user leaves out its other files. A list without a field for
+ * files gets one for them.
+ */
+function pairPictures(pairs: readonly FieldPair[], entries: readonly StoredEntry[], source: Side, { list, grant }: Side) {
   const isFiles = isOfCategory('Files');
-  if (elementsOf(list.id).some(isFiles) || !grant.permissions.includes('createListElements')) return pairs;
-  const isShown = (entry: StoredEntry, field: ListElement) => {
-    const texts = pairs.map(([from]) => getEntryValue(entry, from, 'text') ?? '');
-    return [...filesIn([entry], [field])].some((id) => texts.some((text) => text.includes(`/files/${id}`)));
+  const picturesOf = (entry: StoredEntry, field: ListElement) => {
+    const texts = pairs.map(([from]) => getEntryValue(entry, from, 'text') ?? '').join('\n');
+    return [...filesIn([entry], [field])].filter((id) => new RegExp(`/files/${id}\\b`).test(texts));
   };
-  const field = mappable(source.list.id, source.grant).find((field) => isFiles(field) && entries.some((entry) => isShown(entry, field)));
-  if (!field) return pairs;
-  const made = makeElement(list, pick(field, ['name', 'elementcategory', 'elementData']));
-  syncElements(list.id, { toSender: true });
-  return [...pairs, [field, made]];
+  for (const from of mappable(source.list.id, source.grant).filter(isFiles)) {
+    const pictures = pairs.some(([{ id }]) => id === from.id) ? [] : entries.flatMap((entry) => picturesOf(entry, from));
+    if (!pictures.length) continue;
+    const there = elementsOf(list.id).filter(isFiles);
+    const free = there.find((field) => isVisible(field, grant) && !pairs.some(([, { id }]) => id === field.id));
+    const mayAdd = !there.length && grant.permissions.includes('createListElements');
+    const to = free ?? (mayAdd ? makeElement(list, pick(from, ['name', 'elementcategory', 'elementData'])) : undefined);
+    if (mayAdd) syncElements(list.id, { toSender: true });
+    if (to) return { pictures, pair: [from, to] as const };
+  }
+  return undefined;
 }
 
 /** Takes along what belongs to the entries, besides their values. */
@@ -232,12 +235,12 @@ function takeAlong({ grant }: Side, entries: readonly StoredEntry[], copies: rea
 
 /** Recreates the entries in another list. If they are moved, removes the originals. */
 export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
-  const pairs = withFilesField(mappingFor(source, target, move.suggestionsMap), entries, source, target);
+  const mapping = mappingFor(source, target, move.suggestionsMap);
+  const added = pairPictures(mapping, entries, source, target);
+  const pairs = added ? [...mapping, added.pair] : mapping;
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
-  const held = filesIn(
-    entries,
-    pairs.map(([from]) => from),
-  );
+  const mapped = mapping.map(([from]) => from);
+  const held = new Set([...filesIn(entries, mapped), ...(added?.pictures ?? [])]);
   const translation = makeTranslation(({ id, elementId }) =>
     held.has(id) ? { listId: target.list.id, elementId: fieldFor(elementId)?.id ?? null } : undefined,
   );

@@ -65,6 +65,8 @@ it.each(['a duplicate', 'a moved entry'])('gives %s its own files, and names the
   const to = isDuplicate ? from : await makeList(ada, [{ name: 'Text', elementcategory: 1 }]);
   const [stays, first, second] = [await from.add('Stays'), await from.add('First'), await from.add('Second')];
   const file = await addFile(service, ada, from, first);
+  // a file that no text shows stays behind without a field for it
+  await addFile(service, ada, from, first);
   const textWith = (list: TestList, other: any, picture: any) =>
     `<a href="/i/${list.shortId}/${other.shortId}/second">Second</a> <a href="/i/${from.shortId}/${stays.shortId}">Stays</a>
     <img src="${service.url}/api/v1/lists/${list.id}/files/${picture.id}">`;
@@ -78,7 +80,9 @@ it.each(['a duplicate', 'a moved entry'])('gives %s its own files, and names the
   const [newFirst, newSecond] = ['First', 'Second'].map((title) => copies.find(({ displayString }) => displayString === title));
   // a list without a field for files gets one for the pictures in the texts
   const fields: any[] = await ask(ada, 'GET', `${to.path}/elements`);
-  const [newFile] = newFirst[`${fields.find(({ name }) => name === 'Files').uuid}_filesData`];
+  const newFiles = newFirst[`${fields.find(({ name }) => name === 'Files').uuid}_filesData`];
+  const newFile = newFiles[0];
+  expect(newFiles).toHaveLength(isDuplicate ? 2 : 1);
   expect(newFirst[`${to.byName.Text.uuid}_text`]).toBe(textWith(to, newSecond, newFile));
   await ask(ada, 'DELETE', `files/${file.id}`);
   const { status, body } = await ada.request('GET', `/api/v1/lists/${to.id}/files/${newFile.id}`);

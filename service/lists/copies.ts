@@ -231,7 +231,7 @@ export function copyWorkspace(workspace: Omit<Workspace, 'lists'>, user: StoredU
   const { organizationId } = user;
   if (organizationId) demand('createWorkspaceInOrganization', 'organization', organizationId);
   const { holder } = caller();
-  const seenViews = visibleViews({ workspaceId: workspace.id });
+  const seenViews = may(holder, 'getWorkspaceViews', 'workspace', workspace.id) ? visibleViews({ workspaceId: workspace.id }) : [];
   const seenLists = visibleLists(holder, workspace.id).filter(({ id }) => may(holder, 'getListEntries', 'list', id));
   // long lists are read before anything is written, since other requests are handled meanwhile
   const originals = seenLists.map((list) => readOriginal(list, true));
