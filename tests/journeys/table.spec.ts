@@ -383,7 +383,8 @@ test('adds rows, selects them by dragging and archives them', async ({ page, ser
   await page.mouse.up();
   await expect(cursor).toHaveCount(3);
   await expect(page.getByRole('grid').getByRole('textbox')).toHaveCount(0);
-  await press(page, 'Delete');
+  // nobody could read the question before these keys
+  await pressWithoutWaiting(page, 'Delete', '5', 'Enter');
   await page.locator('.tavrin-button-danger').click();
   await expect(column('Title')).toHaveText(['Labels']);
   await expect(page.locator('.select-listentry-index')).toHaveText(['1']);

@@ -57,5 +57,9 @@ const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onF
     closed.then(end, end);
   });
 
+/** Drops the keys that the user presses before a question has opened, because nobody can answer it yet. */
+export const dropKeysBeforeQuestion = (closed: PromiseLike<unknown>) =>
+  holdKeysDuring(() => awaitFocus({ closed, hasField: false }).then(() => false));
+
 /** Delays keys that the user presses right after opening a dialog, and replays them in the dialog's field. */
 export const holdKeysForDialog = (dialog: OpeningDialog, onEscape?: () => void) => holdKeysDuring(() => awaitFocus(dialog), onEscape);

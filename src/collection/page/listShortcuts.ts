@@ -1,3 +1,4 @@
+import { dropKeysBeforeQuestion } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
 import { isControl } from '../../binding/utils/focus';
@@ -79,15 +80,16 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     },
     DELETE() {
       const uuid = findOnlyUuid();
-      if (uuid) {
-        const visible = CollectionService.getVisibleEntries();
-        const position = visible.findIndex((entry) => entry.uuid === uuid);
-        return position === -1 ? false : archiveEntry(visible[position], (visible[position + 1] ?? visible[position - 1])?.uuid);
-      }
+      const visible = CollectionService.getVisibleEntries();
+      const position = visible.findIndex((entry) => entry.uuid === uuid);
       const isNothingSelected =
         !SelectedEntries.getSelectAllFlag(ofList()) && SelectedEntries.getSelectedListEntryUuids(ofList()).length === 0;
-      if (isNothingSelected) return false;
-      return mayArchive().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries());
+      if (uuid ? position === -1 : isNothingSelected) return false;
+      const archived = uuid
+        ? archiveEntry(visible[position], (visible[position + 1] ?? visible[position - 1])?.uuid)
+        : mayArchive().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries());
+      dropKeysBeforeQuestion(archived);
+      return archived;
     },
     PRINT_LIST() {
       const list = getList();

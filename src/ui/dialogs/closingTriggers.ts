@@ -96,6 +96,10 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     next.focus();
   }
 
+  /** Whether the dialog is a question that is still fading in. The key was pressed before the user could read it. */
+  const isUnread = () =>
+    controller.mode$.getValue() === 'alert' && Number(getComputedStyle(element.find('.tavrin-ui-dialog')[0]).opacity) < 1;
+
   function onKeyDown(event: JQuery.TriggeredEvent) {
     if (['Tab', 'ArrowUp', 'ArrowDown', 'Home', 'End'].includes(event.key!)) moveInDropdown(event);
     if (!keys.hasKeyListenerAccess(event)) return;
@@ -106,8 +110,9 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     const top = getTop();
     const target = event.target as Element;
     // the key that opened the dialog may still be pressed
-    const isUsed = event.isDefaultPrevented() || (event.originalEvent as KeyboardEvent | undefined)?.repeat;
-    if (!top?.submitOnEnter || isUsed || (element[0].contains(target) && target.closest?.(controls))) return;
+    const isHeld = (event.originalEvent as KeyboardEvent | undefined)?.repeat;
+    const isForOther = event.isDefaultPrevented() || (element[0].contains(target) && target.closest?.(controls));
+    if (!top?.submitOnEnter || isHeld || isForOther || (isUnread() && !isTextField(target))) return;
     event.preventDefault();
     void controller.submitDialog(top, reasonsToClose.submitShortcut);
   }

@@ -51,6 +51,20 @@ test('Enter on the Cancel button cancels; elsewhere it confirms', async () => {
   expect(second).toEqual({ result: 'Winter' });
 });
 
+test('Enter answers a question only once it is visible', async () => {
+  const { confirm, follow, settle, closed, boxes, press } = start();
+  const answer = follow(confirm.confirm({ title: 'Archive 3 entries?' }));
+  await settle();
+  boxes().css({ transition: 'none', opacity: 0.9 });
+  press('Enter', 13);
+  await settle();
+  expect(answer).toEqual({});
+  boxes().css({ opacity: 1 });
+  press('Enter', 13);
+  await closed();
+  expect(answer).toEqual({ result: true });
+});
+
 test('a confirmation stays open after clicks outside and navigation, and Escape cancels it', async () => {
   const { confirm, follow, settle, closed, boxes, press, injector } = start();
   const outcome = follow(confirm.confirmAsBoolean({ title: 'Really?' }));
