@@ -6,7 +6,7 @@ import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
-import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndBehindStart, readDateTime } from './dateEditState';
+import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndWithStart, readDateTime } from './dateEditState';
 
 const flag = { type: 'boolean', default: true } as const;
 const date = {
@@ -96,16 +96,22 @@ const makeController = (parameters: Parameters) =>
       /** False while the end is incomplete, such as "1/8". */
       const isEndTooEarly$ = computed($scope, [invalidFields$], (fields) => fields.includes(end.date) && readEnd().isValid());
 
-      /** If the end is before the new start, moves its day after the start. */
-      function limitEndByStart() {
-        if (!hasEnd$.getValue() || !readStart().isValid()) return;
-        moveEndBehindStart(end, readStart(), hasTime());
+      let lastStart = readDateTime(start, true);
+      function onStartChanged() {
+        const changed = readDateTime(start, true);
+        // the user is still typing
+        if (!changed.isValid()) return;
+        const former = lastStart;
+        lastStart = changed;
+        if (!hasEnd$.getValue()) return;
+        moveEndWithStart(end, former, changed, hasTime());
         writeText(end.date);
+        if (hasTime()) writeText(end.time);
       }
 
       function onChanged(field: DateField) {
         setInvalid([field], !field.value?.isValid());
-        if (field === start.date || field === start.time) limitEndByStart();
+        if (field === start.date || field === start.time) onStartChanged();
         checkEnd();
         limitEndPickers(end, readStart(), hasTime());
       }
@@ -240,7 +246,7 @@ const makeController = (parameters: Parameters) =>
 
         toggleHasTime() {
           hasTime$.setValue(!hasTime());
-          start.time.value = moment();
+          if (hasTime()) start.time.value = moment();
           onPicked(start.time);
           if (hasTime()) openPicker('startTime', start.time);
           else openStartPicker();
@@ -274,7 +280,6 @@ const makeController = (parameters: Parameters) =>
             const first = readStart().isValid() ? readStart() : moment();
             end.date.value = first.add(1, hasTime() ? 'hour' : 'day');
             end.time.value = end.date.value.clone();
-            limitEndByStart();
             writeText(end.date);
             writeText(end.time);
             limitEndPickers(end, readStart(), hasTime());

@@ -100,8 +100,20 @@ test('either an end date or a duration can be set, not both', async () => {
   ]);
 });
 
+test.each([
+  ['an appointment', true, '2027-01-12T14:00', '2027-01-12T15:00', ['05.01.2027', '16:30'], '2027-01-05T17:30'],
+  ['a trip', false, '2027-01-12', '2027-01-15', ['05.01.2027'], '2027-01-08'],
+  ['a night in which the clocks change', true, '2027-03-20T22:00', '2027-03-21T07:00', ['27.03.2027'], '2027-03-28T07:00'],
+])('the end of %s moves along with the start', async (_, hasTime, from, to, [date, time], expected) => {
+  const dialog = await open({ hasTime, date: moment(from), endDate: moment(to) });
+  for (const text of ['0', '05.0', '05.01.2', date]) dialog.type('startDate', text);
+  if (time) dialog.type('startTime', time);
+  expect((await dialog.close()).result?.endDate?.format()).toBe(moment(expected).format());
+});
+
 test('dates can be typed or selected, and an end before the start is moved or keeps the dialog open', async () => {
   const dialog = await open({ hasTime: null, endDate: moment('2024-05-12T09:30') });
+  dialog.type('endDate', '01.05.2024');
   dialog.type('startDate', '1.6.2024');
   expect(dialog.field('endDate').value).toBe('01.06.2024');
   dialog.type('startTime', '9');
@@ -191,7 +203,7 @@ test('on a phone, the end is picked without opening the keyboard, which would co
   press('endDate');
   expect(document.activeElement).toBe(dialog.field('endDate'));
   const { result } = await dialog.close();
-  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-20']);
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-23']);
 });
 
 test('a reminder in the past is rejected before it is sent', async () => {

@@ -43,9 +43,25 @@ export function isEndValid(start: Moment, end: Moment, hasTime: boolean): boolea
 const getEarliestEnd = (start: Moment, hasTime: boolean) => start.clone().add(1, hasTime ? 'minute' : 'day');
 
 /** Moves the day of an end that is too early. A time that is too early is shown as invalid instead. */
-export function moveEndBehindStart({ date }: DateTimeControl, start: Moment, hasTime: boolean): void {
+function moveEndBehindStart({ date }: DateTimeControl, start: Moment, hasTime: boolean): void {
   const earliest = getEarliestEnd(start, hasTime);
   if (!date.value?.isValid() || date.value.isBefore(earliest, 'day')) date.value = earliest;
+}
+
+const getMinutes = (date: Moment) => date.hour() * 60 + date.minute();
+
+/** Moves the end by as much as the start has moved. An end that was invalid only moves if it is before the new start. */
+export function moveEndWithStart(end: DateTimeControl, former: Moment, start: Moment, hasTime: boolean): void {
+  if (!isEndValid(former, readDateTime(end, hasTime), hasTime)) {
+    moveEndBehindStart(end, start, hasTime);
+    return;
+  }
+  // count whole days, since some have 23 or 25 hours
+  const days = Math.round(start.clone().startOf('day').diff(former.clone().startOf('day'), 'days', true));
+  const moved = readDateTime(end, hasTime).add(days, 'days');
+  if (hasTime) moved.add(getMinutes(start) - getMinutes(former), 'minutes');
+  end.date.value = moved;
+  if (hasTime) end.time.value = moved.clone();
 }
 
 /** Limits the pickers of the end to values after the start. */

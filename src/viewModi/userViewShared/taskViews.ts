@@ -125,9 +125,9 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
         return { ...values, ...(date && { [entryValueKey(date, 'date')]: toDayString(moment()) }) };
       },
     } satisfies AddItemControlConfig),
-    // only show the date if it is overdue
+    // the group already names the day, unless it is overdue
     splitElementsFilter({ listElement, listEntry }) {
-      if (frame.getCategoryName(listElement) !== 'Date') return true;
+      if (frame.getCategoryName(listElement) !== 'Date' || getEntryValue(listEntry, listElement, 'hasTime')) return true;
       const date = getEntryValue(listEntry, listElement, 'date');
       return Boolean(date) && moment(date).isBefore(range$.getValue().from);
     },
