@@ -212,6 +212,19 @@ test('recurring events keep their local time when daylight saving time starts', 
     recurrenceRuleType: RRule,
   });
   expect(lastFridays.between('2024-01-01', '2025-01-01').map((date) => date.format('MM-DD'))).toEqual(['01-26', '02-23', '03-29']);
+
+  const mondays = (count: number) =>
+    createRRule({
+      rule: { dateTimeStart: '2024-01-26', frequency: 'weekly', interval: 1, byDay: [{ weekday: 'MO' }], count },
+      recurrenceRuleType: RRule,
+    });
+  // the Friday on which they begin is the first of the three
+  expect(
+    mondays(3)
+      .between('2024-01-01', '2025-01-01')
+      .map((date) => date.format('MM-DD')),
+  ).toEqual(['01-29', '02-05']);
+  expect(mondays(1).after('2024-01-26')).toBe(null);
 });
 
 test('dates that a month does not have are on its last day, except for rules that do not say so', () => {

@@ -50,16 +50,20 @@ export function createRRule({
   const toFloating = (date: MomentInput) => moment.tz(date, zone).utc(true).toDate();
   const fromFloating = (date: Date) => moment.utc(date).tz(zone, true);
 
-  const calculator = new Rule({
-    dtstart: toFloating(rule.dateTimeStart),
+  const start = toFloating(rule.dateTimeStart);
+  const options: Partial<Options> = {
+    dtstart: start,
     freq: Rule[rule.frequency.toUpperCase() as 'DAILY'],
     interval: rule.interval,
-    count: rule.count || null,
     until: rule.until ? moment.utc(toFloating(rule.until)).endOf('day').toDate() : null,
     byweekday: rule.byDay?.length ? rule.byDay.map(({ weekday, nth }) => (nth ? Rule[weekday].nth(nth) : Rule[weekday])) : null,
     bymonthday: rule.byMonthDay?.length ? rule.byMonthDay : null,
     ...findShortMonthDays(rule, moment.tz(rule.dateTimeStart, zone)),
-  });
+  };
+  const endless = new Rule(options);
+  // the first entry counts, also if it is on another weekday than the rule's
+  const isStartMeant = () => endless.after(start, true)?.getTime() === start.getTime();
+  const calculator = rule.count ? new Rule({ ...options, count: isStartMeant() ? rule.count : rule.count - 1 }) : endless;
 
   const one = (date: Date | null) => date && fromFloating(date);
   return {
@@ -67,7 +71,7 @@ export function createRRule({
     before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
     between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
     numbered(end, { limit }) {
-      const dates = calculator.between(toFloating(rule.dateTimeStart), toFloating(end), false, (_date, index) => index < limit);
+      const dates = calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
       return {
         count: dates.length,
         dateOf: (sequence) => one(dates[sequence - 1] ?? null),
