@@ -5,6 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { moment } from '../../shared/dateTime';
 import type { PredefinedCategory } from '../../shared/records';
+import { toDayString } from '../../shared/utils/dates/dates';
 import type { DateFilterOption } from '../contracts';
 import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
@@ -114,8 +115,8 @@ lazyModule('tavrin.controls.filter')
                   showClearDate: true,
                 }),
               edit({ date }: { date: ReturnType<typeof moment> | null }) {
-                const day = date && (key === 'dateFrom' ? date.clone().startOf('day') : date.clone().endOf('day'));
-                editor.change({ [key]: day ? day.toISOString() : null });
+                // a timestamp would be on another day for users in other time zones
+                editor.change({ [key]: date && toDayString(date) });
                 dateString$.setValue(write());
               },
             };

@@ -133,7 +133,7 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
     { dateType: dateTimeFilterModi.CUSTOM },
     'setting the end',
     (at) => at.editor.customDateHandler.dateTo.edit({ date: today }),
-    { dateTo: today.clone().endOf('day').toISOString() },
+    { dateTo: today.format('YYYY-MM-DD') },
     true,
   ],
   ['Created_at', {}, 'today', (at) => at.editor.setDateFilterType({ dateType: dateTimeFilterModi.TODAY }), {}, true],

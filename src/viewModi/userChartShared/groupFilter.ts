@@ -3,17 +3,19 @@ import { uniqBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import type { Moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree } from '../../shared/records';
+import { toDayString } from '../../shared/utils/dates/dates';
 import { type ChartGroup, type DateGroupKey, getEndOfThisWeek, NO_VALUE_KEY, type VirtualEntry } from './grouping';
 
 const { EQUALS, CONTAINS } = filterTermModi;
 
+/** The range consists of whole days. */
 export const makeDateTerm = (elementKey: string, dateType: FilterTerm['dateType'], from?: Moment, to?: Moment): FilterTerm => ({
   elementKey,
   modus: null,
   negated: false,
   dateType,
-  ...(from && { dateFrom: from.toISOString() }),
-  ...(to && { dateTo: to.toISOString() }),
+  ...(from && { dateFrom: toDayString(from) }),
+  ...(to && { dateTo: toDayString(to) }),
 });
 
 const not = (term: FilterTerm): FilterTerm => ({ ...term, negated: true });

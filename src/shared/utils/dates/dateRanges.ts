@@ -2,6 +2,7 @@ import { dateTimeFilterModi } from '../../constants/filters';
 import { startOfTheWeekValues } from '../../constants/formats';
 import type { Moment, MomentInput } from '../../dateTime';
 import type { DateFilterModus } from '../../records';
+import { isDayDate } from './dates';
 import { getUniversalMoment } from './universalMoment';
 
 /** Null means that the range is open on that side. */
@@ -50,7 +51,11 @@ export function buildDateRange({
 
   const makeDate = getUniversalMoment(timezone);
   const now = makeDate();
-  if (dateFilterType === CUSTOM) return { from: dateFrom ? makeDate(dateFrom) : null, to: dateTo ? makeDate(dateTo) : null };
+  if (dateFilterType === CUSTOM) {
+    const to = dateTo ? makeDate(dateTo) : null;
+    // periods are stored as days, of which the last one is included; earlier ones and those of API clients can have timestamps
+    return { from: dateFrom ? makeDate(dateFrom) : null, to: isDayDate(dateTo) && to ? to.endOf('day') : to };
+  }
   if (dateFilterType === OVERDUE) return { from: null, to: now.subtract(1, 'day').endOf('day') };
   if (dateFilterType === UPCOMING) return { from: now.endOf('day'), to: null };
 

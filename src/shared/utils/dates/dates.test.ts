@@ -177,7 +177,7 @@ test('the range of a date filter', () => {
   expect(range('2024-02-29T12:00:00', 'LAST_YEAR')).toEqual(['2023-01-01 00:00', '2023-12-31 23:59']);
   expect(range(sunday, 'OVERDUE')).toEqual([null, '2024-03-09 23:59']);
   expect(range(sunday, 'UPCOMING')).toEqual(['2024-03-10 23:59', null]);
-  expect(range(sunday, 'CUSTOM', { dateTo: '2024-05-01' })).toEqual([null, '2024-05-01 00:00']);
+  expect(range(sunday, 'CUSTOM', { dateTo: '2024-05-01' })).toEqual([null, '2024-05-01 23:59']);
   expect(range(sunday, 'FILLED', { dateFrom: '2024-05-01' })).toEqual([null, null]);
 
   // the server uses the time zone of the user, where it is still Saturday

@@ -143,6 +143,12 @@ test('dates match periods in the time zone of the user, in the browser and on th
     [custom('2024-03-06T12:00:00.000Z', null), { date: '2024-03-06T12:00:00.000Z' }, true],
     [custom(null, '2024-03-06T12:00:00.000Z'), { date: '2024-03-06' }, true],
     [custom('2024-03-08T00:00:00.000Z', '2024-03-01T00:00:00.000Z'), { date: '2024-03-06' }, false],
+    [custom('2024-03-06', '2024-03-06'), { date: '2024-03-06' }, true],
+    [custom('2024-03-06', '2024-03-06'), { date: '2024-03-06T05:00:00.000Z' }, true],
+    [custom('2024-03-06', '2024-03-06'), { date: '2024-03-07T04:59:59.999Z' }, true],
+    [custom('2024-03-06', '2024-03-06'), { date: '2024-03-07T05:00:00.000Z' }, false],
+    [custom('2024-03-06', '2024-03-06'), { date: '2024-03-07' }, false],
+    [custom('2024-03-07', null), { date: '2024-03-06' }, false],
     [custom(null, null), { date: '2024-03-06' }, false],
   ];
   const uuid = makeUuid(categoryOf('Date').id);
