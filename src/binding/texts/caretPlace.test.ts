@@ -8,6 +8,8 @@ test.each([
   ['behind the mark after a formatted word', 'Bold.| Next', '**Bold**.| Next'],
   ['behind a blank', 'one |two', 'one |two'],
   ['a word that is missing there', 'one two|', 'one only|'],
+  ['before the first word', '|Title', '# |Title'],
+  ['before a mark at the start', '|(Title) one', '# |(Title) one'],
   ['in Japanese', '港の|時計。古い', '# 港の|時計。古い'],
 ])('finds a place in another form of the text: %s', (_name, clicked, expected) => {
   const place = readPlace(clicked.replace('|', ''), clicked.indexOf('|'));

@@ -9,7 +9,7 @@ export interface CaretPlace {
   words: string[];
   /** How many of the same words are before the last one. */
   earlier: number;
-  /** The position in the last word. */
+  /** The position in the last word. Negative if the place is before the first word of the text. */
   offset: number;
   /** What is between the end of the last word and the place. */
   passed: string;
@@ -20,9 +20,9 @@ const longestContext = 8;
 
 const findWords = (text: string) => [...text.matchAll(/[\p{L}\p{N}]+/gu)];
 
-/** Undefined if there is no word before the position. */
+/** Undefined if the text has no words. */
 export function readPlace(text: string, position: number): CaretPlace | undefined {
-  const found = findWords(text).filter(({ index }) => index <= position);
+  const found = findWords(text).filter(({ index }, at) => at === 0 || index <= position);
   const last = found.at(-1);
   if (!last) return undefined;
   const [word] = last;
@@ -51,7 +51,7 @@ export function findPlace(text: string, place: CaretPlace | undefined): number {
     .map((candidate, index) => ({ ...candidate, distance: Math.abs(index - earlier) }));
   const [best] = orderBy(candidates, ['same', 'distance'], ['desc', 'asc']);
   if (!best) return text.length;
-  let position = best.position + offset;
+  let position = Math.max(0, best.position + offset);
   for (const character of passed) {
     const next = text.indexOf(character, position);
     // between them there may be formatting, such as "**"

@@ -122,8 +122,12 @@ test.each<Type>(['plain', 'html', 'markdown'])(
     const sheet = editor.find('.tavrin-rich-text-editor__text');
     sheet.style.minHeight = '200px';
     await userEvent.click(sheet, { position: { x: 2, y: 190 } });
-    await userEvent.keyboard(' two');
+    await userEvent.keyboard(' twwo{ArrowLeft}{Backspace}');
+    // something else that asks for the focus leaves the caret alone
+    editor.api.focus();
+    await userEvent.keyboard('{Backspace}w');
     expect(editor.host.text.replace(/<.*?>/g, '')).toBe('one two');
+    await userEvent.click(sheet, { position: { x: 2, y: 190 } });
     await userEvent.keyboard('{Enter}{Enter}three{Enter}four');
     const { convertRichText } = injector.get('TextfieldControlService');
     // removing the tags keeps the line breaks

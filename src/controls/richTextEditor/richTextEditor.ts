@@ -198,8 +198,9 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         function initializePlainButtonApi() {
           let hasStarted = false;
           const api: RichTextButtonApi = {
-            focus() {
+            focus(moveCaretToEnd) {
               findPlainInput().trigger('focus');
+              if (moveCaretToEnd) utils.placeCaretAtEndOfContentEditableElement(findPlainInput());
               if (hasStarted || !start) return;
               hasStarted = true;
               const { startContainer, startOffset } = rangeAt(findPlainInput()[0], start);

@@ -131,6 +131,8 @@ module('tavrin.ui.forms').directive(
           .on('input textinput', takeText)
           .on('paste', onPaste)
           .on('focusin', ($event) => {
+            // jQuery also reports a focus that the field already has
+            if (!$event.originalEvent) return;
             hasFocus = true;
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
             if (left?.text && left.text === readText() && element[0].contains(left.selected[0])) {
