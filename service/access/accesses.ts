@@ -1,5 +1,5 @@
 import { sortBy, uniqBy } from 'lodash-es';
-import type { Access, AccessesResponse, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
+import type { Access, AccessesResponse, KeptAccess, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
@@ -15,6 +15,7 @@ import {
   may,
   memberGrantOf,
   narrowedIn,
+  otherAccessesFor,
   seesAll,
   toListRole,
   withSubgroups,
@@ -111,6 +112,26 @@ export function narrowedAccesses(list: List): Access[] {
     const hasOwn = access.userId && accesses.first({ listId: id, userId: access.userId });
     return isSame || hasOwn ? [] : { ...toAccess(access), ...asInList(given) };
   });
+}
+
+/** Returns what a person keeps whom the caller removes from the list. */
+export function keptInList(list: List, userId: number): KeptAccess {
+  const { holder } = caller();
+  const ofGroups = otherAccessesFor({ userId }, 'list', list.id);
+  const given = memberGrantOf({ userId }, list, ofGroups);
+  if (!given?.roleId || !may(holder, 'deprecateListAccesses', 'list', list.id)) return { roleId: null, accesses: [] };
+  const isOfWorkspace = !ofGroups.length || roles[given.roleId].scope === 'workspace';
+  const isManaged = isOfWorkspace && may(holder, 'deprecateWorkspaceAccesses', 'workspace', list.workspaceId);
+  const own = isManaged ? accesses.where({ workspaceId: list.workspaceId, userId }) : [];
+  return { roleId: toListRole(given.roleId), accesses: own.map(toAccess) };
+}
+
+/** Returns what a person keeps whom the caller removes from the workspace, in the lists that the caller manages. */
+export function keptInWorkspace(workspaceId: number, userId: number): KeptAccess {
+  const managed = lists
+    .where({ workspaceId, deprecated_at: null })
+    .filter(({ id }) => may(caller().holder, 'deprecateListAccesses', 'list', id));
+  return { roleId: null, accesses: accesses.where({ listId: managed.map(({ id }) => id), userId }).map(toAccess) };
 }
 
 /** Returns all accesses to a list, workspace or organization that the caller may see. */

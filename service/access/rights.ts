@@ -94,7 +94,7 @@ function isArchived(resource: Resource, id: number): boolean {
   return Boolean(list?.deprecated_at || workspaces.get(list ? list.workspaceId : id)?.deprecated_at);
 }
 
-function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resource: Resource, id: number): StoredAccess[] {
+export function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resource: Resource, id: number): StoredAccess[] {
   const column = `${resource}Id` as const;
   const opened = accesses.get(accessId);
   const byPassword = opened?.[column] === id && isOpen(opened) && !isArchived(resource, id) ? [opened] : [];

@@ -1,6 +1,16 @@
 import { type AccessesResponse, CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { accessesTo, narrowedAccesses, ownAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
+import {
+  accessesTo,
+  keptInList,
+  keptInWorkspace,
+  narrowedAccesses,
+  ownAccesses,
+  toAccess,
+  toOwnAccess,
+  userIdsOf,
+  withPeople,
+} from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
@@ -80,9 +90,11 @@ export default [
   }),
 
   route('GET /api/v1/lists/:listAllId/accesses', 'list: getListAccesses', {
-    handle({ list, grant }): AccessesResponse {
+    query: { keptBy: optional(integer) },
+    handle({ list, grant, query: { keptBy } }): AccessesResponse {
       if (grant.isPublic) return accessesForVisitors(list, grant);
-      return { ...accessesTo({ listId: list.id }), narrowed: narrowedAccesses(list) };
+      const kept = keptBy ? { kept: keptInList(list, keptBy) } : {};
+      return { ...accessesTo({ listId: list.id }), narrowed: narrowedAccesses(list), ...kept };
     },
   }),
   route('POST /api/v1/lists/:listAllId/accesses', 'list: createListAccesses', {
@@ -136,7 +148,11 @@ export default [
   }),
 
   route('GET /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: getWorkspaceAccesses', {
-    handle: ({ workspace }) => accessesTo({ workspaceId: workspace.id }),
+    query: { keptBy: optional(integer) },
+    handle: ({ workspace: { id }, query: { keptBy } }) => ({
+      ...accessesTo({ workspaceId: id }),
+      ...(keptBy ? { kept: keptInWorkspace(id, keptBy) } : {}),
+    }),
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/accesses', 'workspace: createWorkspaceAccesses', {
     body: { ...holder, roleId: optional(workspaceRole) },

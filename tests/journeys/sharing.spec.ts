@@ -325,3 +325,52 @@ test('members can leave a list, unless they would see more of it afterwards', as
   await removeRow(other, 'Zoe');
   await expect(row(other, 'Zoe').getByTitle('Remove')).toHaveCount(0);
 });
+
+test('who removes somebody learns what that person keeps, and can end that too', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const userUUID = await meet(ada, zoe);
+  const pay = await makeList(ada, { name: 'Pay' });
+  const workspace = `workspaces/${pay.workspaceId}`;
+  await ask(ada, 'PUT', `lists/${pay.id}/visibility`, { visibility: 1 });
+  const share = async () => {
+    await ask(ada, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceUser' });
+    await ask(ada, 'POST', `lists/${pay.id}/accesses`, { userUUID, roleId: 'readOnlyListUser' });
+  };
+  const question = page.getByRole('alertdialog');
+  const box = question.getByRole('checkbox');
+  const askToRemove = async () => {
+    await row(page, 'Zoe').hover();
+    await row(page, 'Zoe').getByTitle('Remove').click();
+    await expect(question).toContainText('Zoe loses this access');
+  };
+  const opens = async () => (await zoe.request('GET', `/api/v1/lists/${pay.id}`)).status === 200;
+
+  await share();
+  await openMembers(page, ada, pay);
+  await askToRemove();
+  await expect(question).toContainText('Zoe keeps the role “Editor”');
+  await expect(box).not.toBeChecked();
+  await expectAccessible(page);
+  await page.locator('.tavrin-button-danger').click();
+  await expect(row(page, 'Zoe')).toContainText('Editor');
+  await ask(ada, 'POST', `lists/${pay.id}/accesses`, { userUUID, roleId: 'readOnlyListUser' });
+  await expect(row(page, 'Zoe')).toContainText('Viewer');
+  await askToRemove();
+  await question.getByText('Also remove from the workspace').click();
+  await page.locator('.tavrin-button-danger').click();
+  await expect(row(page, 'Zoe')).toHaveCount(0);
+  await expect.poll(opens).toBe(false);
+
+  await share();
+  await page.goto(`/w/${(await ask(ada, 'GET', workspace)).shortId}`);
+  await page.locator('tavrin-workspace-users-dialog-toggle button').first().click();
+  await askToRemove();
+  await expect(question).toContainText('Also remove from Pay');
+  await expect(box).toBeChecked();
+  await page.locator('.tavrin-button-danger').click();
+  await expect.poll(opens).toBe(false);
+
+  await ask(ada, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceUser' });
+  await askToRemove();
+  await expect(box).toHaveCount(0);
+});

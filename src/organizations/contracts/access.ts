@@ -91,8 +91,8 @@ declare module '../../framework/injectables' {
       showInviteMember?: boolean;
     }) => DialogHandle<AddMemberResult>;
     InviteMemberDialog: (parameters?: { user?: Partial<Invite> }) => DialogHandle<Invite>;
-    /** Rejects if the user cancels. */
-    confirmMemberRemoval: (resource: 'list' | 'workspace', name: string) => angular.IPromise<unknown>;
+    /** Asks first, and rejects if the user cancels. */
+    removeMember: (access: Access, name: string) => PromiseLike<unknown>;
     RoleAccessDialog: (parameters: {
       access: Access;
       user?: User;

@@ -17,7 +17,7 @@ lazyModule('tavrin.dialogs').factory(
     [
       '$translate',
       'AuthenticationService',
-      'confirmMemberRemoval',
+      'removeMember',
       'ShareDialogService',
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
@@ -27,7 +27,7 @@ lazyModule('tavrin.dialogs').factory(
     (
       $translate,
       AuthenticationService,
-      confirmMemberRemoval,
+      removeMember,
       ShareDialogService,
       tavrinIsOnMobile,
       tavrinLazyLoad,
@@ -52,10 +52,8 @@ lazyModule('tavrin.dialogs').factory(
             );
 
             async function remove({ id, fullname }: UserWithAccess) {
-              await confirmMemberRemoval('list', fullname);
-              const model = TavrinStore.listAccesses({ listId });
-              const access = (await model.load()).find(({ userId }) => userId === id);
-              if (access) await TavrinStore.dispatch(model.delete({ uuid: access.uuid }));
+              const access = (await TavrinStore.listAccesses({ listId }).load()).find(({ userId }) => userId === id);
+              if (access) await removeMember(access, fullname);
             }
 
             expose($scope, {

@@ -1,19 +1,69 @@
+import { partition } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { Access, AccessesResponse } from '../../shared/records';
+import { path } from '../../shared/urls';
+import { findRole, isOwnerRole } from './accessRules';
 
 const texts = {
   list: ['SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_LIST', 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_LIST'],
   workspace: ['SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_WORKSPACE', 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_WORKSPACE'],
-};
+} as const;
 
+/** Asks before a member of a list or workspace is removed. The question says what the person keeps, and can end that too. */
 lazyModule('tavrin.dialogs').factory(
-  'confirmMemberRemoval',
-  inject(['$translate', 'TavrinConfirmService'], ($translate, TavrinConfirmService) => (resource, name) => {
-    const [title, text] = texts[resource];
-    return TavrinConfirmService.confirmDelete({
-      title: $translate.instant(title),
-      text: $translate.instant(text, { user: name }),
-      okButtonText: $translate.instant('BUTTONS.REMOVE'),
-    });
-  }),
+  'removeMember',
+  inject(
+    ['$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinRest', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+    ($translate, AuthenticationService, TavrinConfirmService, TavrinRest, TavrinStore, { allListsById$ }) => {
+      async function loadKept({ listId, workspaceId, userId }: Access) {
+        if (!userId || userId === AuthenticationService.currentUser?.id) return undefined;
+        const url = listId ? path`lists/${listId}/accesses` : path`workspaces/${workspaceId!}/accesses`;
+        // offline, the question is asked without it
+        return TavrinRest.get<AccessesResponse>(url, { keptBy: userId }).then(
+          ({ kept }) => kept,
+          () => undefined,
+        );
+      }
+      const nameLists = (held: readonly Access[]) => held.map(({ listId }) => allListsById$.getValue()[listId!]?.name ?? '').join(', ');
+      const remove = ({ listId, workspaceId, uuid }: Access) =>
+        listId
+          ? TavrinStore.listAccesses({ listId }).delete({ uuid })
+          : TavrinStore.workspaceAccesses({ workspaceId: workspaceId! }).delete({ uuid });
+
+      return async (access, name) => {
+        const kept = await loadKept(access);
+        const [owned, others] = partition(kept?.accesses, ({ roleId }) => isOwnerRole(roleId));
+        const role = findRole(kept?.roleId);
+        const [title, text] = texts[access.listId ? 'list' : 'workspace'];
+        const endsOthers$ = ObservableValue(!access.listId);
+        await TavrinConfirmService.confirmDelete({
+          title: $translate.instant(title),
+          text: [
+            $translate.instant(text, { user: name }),
+            role && $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_ROLE', { user: name, role: $translate.instant(role.translateId) }),
+            !access.listId &&
+              owned.length &&
+              $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_LISTS', { user: name, lists: nameLists(owned) }),
+          ]
+            .filter(Boolean)
+            .join('\n'),
+          okButtonText: $translate.instant('BUTTONS.REMOVE'),
+          ...(others.length && {
+            box: {
+              text: access.listId
+                ? $translate.instant('SHARE_DIALOG.ALSO_REMOVE_FROM_WORKSPACE')
+                : $translate.instant('SHARE_DIALOG.ALSO_REMOVE_FROM_LISTS', { lists: nameLists(others) }),
+              isTicked$: endsOthers$,
+            },
+          }),
+        });
+        if (!others.length || !endsOthers$.getValue()) return TavrinStore.dispatch(remove(access));
+        return TavrinStore.runInTransaction(({ transactionId }) =>
+          Promise.all([access, ...others].map((one) => TavrinStore.dispatch(remove(one), { transactionId }))),
+        );
+      };
+    },
+  ),
 );

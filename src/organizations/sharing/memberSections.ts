@@ -40,11 +40,7 @@ export function makeMemberSections(scope: angular.IScope, $injector: Injector, o
   const ownGroupIds$ = computed(scope, [ownAccesses$], (held) => held.flatMap(({ groupId }) => groupId ?? []));
   const isInherited = (access?: Access) => resource === 'list' && !access?.listId;
 
-  const remove = (name: string, { uuid }: Access) =>
-    $injector
-      .get('confirmMemberRemoval')(resource, name)
-      .then(() => TavrinStore.dispatch(model.delete({ uuid })))
-      .catch(alreadyReported);
+  const remove = (name: string, access: Access) => $injector.get('removeMember')(access, name).then(undefined, alreadyReported);
 
   return {
     organization,

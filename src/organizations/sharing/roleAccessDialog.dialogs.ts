@@ -15,14 +15,14 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     [
       '$translate',
-      'confirmMemberRemoval',
+      'removeMember',
       'SharedAppLogic',
       'TavrinOrganizationService',
       'TavrinStore',
       'TavrinUiDialogService',
       'TransferOwnershipService',
     ],
-    ($translate, confirmMemberRemoval, SharedAppLogic, { getGroupName }, TavrinStore, TavrinUiDialogService, TransferOwnershipService) =>
+    ($translate, removeMember, SharedAppLogic, { getGroupName }, TavrinStore, TavrinUiDialogService, TransferOwnershipService) =>
       ({ access, user, group, list, workspace }) => {
         if (!(user || group) || !(list || workspace)) {
           console.warn(user || group ? 'List or workspace must be passed' : 'User or group must be passed');
@@ -43,8 +43,7 @@ lazyModule('tavrin.dialogs').factory(
           const { uuid, listId, workspaceId, userId } = access;
           if (!roleId) {
             if (!listId || !userId) return access;
-            await confirmMemberRemoval('list', user?.fullname ?? '');
-            return TavrinStore.dispatch(TavrinStore.listAccesses({ listId }).delete({ uuid }));
+            return removeMember(access, user?.fullname ?? '');
           }
           if (roleId === access.roleId) return access;
           const isThroughGroup = user !== undefined && !userId;

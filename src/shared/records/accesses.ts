@@ -55,6 +55,15 @@ export interface AccessesResponse {
   groups: OrganizationGroup[];
   /** Only for lists: the accesses to the workspace of those who can do less or more in the list, with what they can do there. */
   narrowed?: Access[];
+  kept?: KeptAccess;
+}
+
+/** What somebody keeps who is removed from a list or workspace. */
+export interface KeptAccess {
+  /** Only for lists: the role in the list that the workspace or a group still gives. */
+  roleId: RoleId | null;
+  /** The person's other accesses that the caller manages too: for a list that to its workspace, for a workspace those to its lists. */
+  accesses: Access[];
 }
 
 export interface AccessChange {

@@ -1,5 +1,5 @@
 /** Simple dialogs: confirmations, alerts and prompts. Their texts must already be translated. */
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DialogHandle } from './dialogs';
 
 export interface Question {
@@ -21,6 +21,8 @@ export interface Question {
   showSpinner?: boolean;
   inputPlaceholder?: string;
   inputValue?: string;
+  /** A checkbox below the text. */
+  box?: { text: string; isTicked$: ObservableValue<boolean> };
 }
 
 type Named = { name?: string | null };
