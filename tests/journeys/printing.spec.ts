@@ -153,6 +153,35 @@ test('boards and outlines are printed with all entries, and stay where they were
   await expect(page.getByText('Block 60', { exact: true })).toBeInViewport();
 });
 
+test('the pictures of all cards are printed, also of those that were never in view', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 40);
+  const { id } = await makeField(ada, list, 'Pictures', 'Files');
+  const entries: { uuid: string }[] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { limit: 40 });
+  const body = new FormData();
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 37, height: 23 } });
+  body.append('file', new Blob([new Uint8Array(picture)], { type: 'image/png' }), 'quay.png');
+  const url = `${service.url}/api/v1/lists/${list.id}/elements/${id}/entries/${entries[39].uuid}/files`;
+  await fetch(url, { method: 'POST', body, headers: { authorization: `Bearer ${ada.token}` } });
+  const sortByX = Reflect.get(list.fields.Stage, 'shortId');
+  await openAs(page, ada, await makeView(ada, list, CODES.viewTypes.KANBAN, 'Board', { sortByX }));
+  await expect(page.locator('.tavrin-badge').first()).toBeVisible();
+  expect((await page.pdf()).toString('latin1')).toMatch(/\/Height 23\b/);
+});
+
+test('a month is printed from its first to its last week on one sheet', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 10);
+  await openAs(page, ada, await makeView(ada, list, CODES.viewTypes.CALENDAR, 'Month', { view: 'month' }));
+  const isOther = '.tavrin-calendar-month__day--other-month';
+  await expect(page.locator(isOther).first()).toBeAttached();
+  const days = [`[tavrin-calendar-view-date$="-01"]:not(${isOther})`, `[tavrin-calendar-view-date$="-28"]:not(${isOther})`];
+  for (const isAcross of [true, false]) {
+    const { sheets, edges } = await print(page, [...days, `[tavrin-calendar-view-date$="-15"]${isOther}`], isAcross);
+    expect([sheets, ...edges.map((edge) => edge > 0)]).toEqual([1, true, true, false]);
+  }
+});
+
 test.describe('on phones', () => {
   test.use(phone);
 

@@ -82,17 +82,22 @@ export function makeCardContent($injector: Injector) {
     const [root] = card.element;
     const place = (className: string, isShown: boolean, styles: object) => {
       let element = root.querySelector<HTMLElement>(`:scope > .${className}`);
-      if (!isShown) return element?.remove();
+      if (!isShown) {
+        element?.remove();
+        return undefined;
+      }
       if (!element) {
         element = document.createElement('span');
         element.className = className;
         root.prepend(element);
       }
       Object.assign(element.style, { backgroundImage: '' }, styles);
+      return element;
     };
-    const { state: badgeImageState, source: badgeImageSrc = null } = card.image;
+    const { state: badgeImageState, source: badgeImageSrc = null, printed } = card.image;
     const hasImage = badgeImageState !== 'none' && getImagePosition(card) !== 'none';
-    place('tavrin-badge-image', hasImage, TavrinBadgeDisplay.getBadgeImageStyles({ badgeImageSrc, badgeImageState }));
+    const frame = place('tavrin-badge-image', hasImage, TavrinBadgeDisplay.getBadgeImageStyles({ badgeImageSrc, badgeImageState }));
+    frame?.replaceChildren(...(printed ? [printed] : []));
     place('tavrin-badge-checklists-progress', progress.total > 0, TavrinBadgeDisplay.getStylesForChecklistsProgress(progress));
   }
 

@@ -33,7 +33,7 @@ export interface CardScope extends angular.IScope, CardList {
   reminders: Reminder[];
   isSelected: boolean;
   queuedActions: QueuedAction[];
-  image: { state: 'none' | 'loading' | 'loaded' | 'failed'; wanted?: string; source?: string };
+  image: { state: 'none' | 'loading' | 'loaded' | 'failed'; wanted?: string; source?: string; printed?: HTMLImageElement };
 
   /** The values drawn last. */
   splitElements: ListElement[];

@@ -5,6 +5,7 @@ import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { CardScope } from './cardScope';
 
 const heightOfImage = 300;
+const isPrinting = () => document.documentElement.matches('.tavrin-is-drawn-for-paper, .tavrin-is-printed');
 
 /** Loads the card's image: the last one in the list's first file field. Created once for all cards. */
 export function makeCardImages({ $injector, redraw }: { $injector: Injector; redraw: (card: CardScope) => void }) {
@@ -40,6 +41,8 @@ export function makeCardImages({ $injector, redraw }: { $injector: Injector; red
     // the image has not changed
     if (src === image.wanted && image.state !== 'failed') return;
     image.wanted = src;
+    // before they print, browsers wait for the images in the page, but not for backgrounds or requests
+    image.printed = src && isPrinting() ? Object.assign(new Image(), { src, alt: '' }) : undefined;
     if (!src) return setState(card, 'none');
     setState(card, 'loading');
     try {

@@ -72,6 +72,8 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
         let offset = 0;
         const differs = () => Math.abs(offset - scrollTop$.getValue()) >= 1;
         const onScroll = () => {
+          // on paper nothing is scrolled
+          if (matchMedia('print').matches) return;
           const { scrollLeft, scrollTop, clientHeight } = container;
           offset = scrollTop;
           scrollLeft$.setValue(scrollLeft);

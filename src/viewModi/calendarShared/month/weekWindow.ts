@@ -2,6 +2,7 @@
 import { range } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
+import { printingEvent } from '../../../binding/directives/observeSize';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, onScopeEnd } from '../../../binding/screen';
 import type { Injectables } from '../../../framework/injectables';
@@ -165,8 +166,24 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     });
   }
 
+  let scrollTopOnScreen: number | undefined;
+  /** A sheet shows the whole month of the header, whose first weeks may be out of reach. */
+  function showMonthOnPaper() {
+    if (document.documentElement.matches('.tavrin-is-drawn-for-paper')) {
+      scrollTopOnScreen ??= scrollTop$.getValue();
+      const rowIndex = getWeekIndexOfDate(selectedDate$.getValue().clone().startOf('month'));
+      moveSelf(() => scrollTop$.setValue(scroller.getScrollTopForRow({ rowIndex })));
+    } else if (scrollTopOnScreen !== undefined) {
+      const scrollTop = scrollTopOnScreen;
+      scrollTopOnScreen = undefined;
+      moveSelf(() => scrollTop$.setValue(scrollTop));
+    }
+  }
+  addEventListener(printingEvent, showMonthOnPaper);
+
   onScopeEnd(
     scope,
+    () => removeEventListener(printingEvent, showMonthOnPaper),
     selectedDate$.stream(scrollToDate),
     scrollTop$.onChange(onScrolled),
     // subscribed after the scroller's own observers, so that its rendered rows are up to date
