@@ -11,7 +11,7 @@ import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement, makeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
-import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { categoryOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type ManyOptions, makeEntries } from './changes';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
@@ -132,10 +132,14 @@ export function makeCopies(
   });
 }
 
+/** Whether the entries of another list that refer to this one can refer to no second one. */
+const isTakenByOne = ({ elementData: { mirrorElementUUID } }: ListElement) =>
+  Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID })?.elementData.multiple === false;
+
 /** Copies entries within their list, including their places in trees. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
   const [trees, others] = partition(elementsOf(list.id), isOfCategory('Subentries'));
-  const fields = others.filter((field) => isVisible(field, grant));
+  const fields = others.filter((field) => isVisible(field, grant) && !isTakenByOne(field));
   const held = filesIn(entries, fields);
   const translation = makeTranslation(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
   translation.addEntries(entries, list);

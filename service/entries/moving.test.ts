@@ -89,6 +89,22 @@ it.each(['a duplicate', 'a moved entry'])('gives %s its own files, and names the
   expect([status, body]).toEqual([200, 'A picture']);
 });
 
+it('a duplicate is not added to entries that can refer to one entry only', async () => {
+  const customers = await makeList(ada);
+  const link = (multiple: boolean) => ({ elementcategory: 16, elementData: { childListUUID: customers.uuid, multiple } });
+  const orders = await makeList(ada, [
+    { name: 'Customer', ...link(false) },
+    { name: 'Others', ...link(true) },
+  ]);
+  const ann = await customers.add('Ann');
+  const keys = ['Customer', 'Others'].map((name) => `${orders.byName[name].uuid}_references`);
+  const order = await orders.add('Order', Object.fromEntries(keys.map((key) => [key, [ann.uuid]])));
+  const [copy] = await ask(ada, 'POST', `${customers.path}/entries/copy/filter`, { listEntryUuids: [ann.uuid] });
+  const { Order } = await orders.byTitle();
+  expect(keys.map((key) => Order[key])).toEqual([[ann.uuid], [ann.uuid, copy.uuid]]);
+  expect(Object.entries(copy).flatMap(([key, value]) => (key.endsWith('_references') ? (value ?? []) : []))).toEqual([order.uuid]);
+});
+
 it('takes comments, dependencies, recurrences and reminders along to another list', async () => {
   const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
   for (const list of [from, to]) await share(list, ben);

@@ -144,6 +144,21 @@ const stage = {
 };
 const corvano = { 'tavrin-app-type': 'corvano' };
 
+it('continues in a copy of the list, also if all its entries are archived', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const entry = await list.add('Water', { [`${list.byName.Day.uuid}_date`]: day(1) });
+  await ask(ada, 'POST', rulesOf(list, entry), { ...daily, frequency: 'weekly' });
+  await ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`);
+  const { id } = await ask(ada, 'POST', `clone/list/${list.id}/workspace/${list.workspaceId}`, {});
+  const [Day] = (await ask(ada, 'GET', `lists/${id}/elements`)).filter(({ name }: any) => name === 'Day');
+  const copy = { ...list, id, byName: { Day } };
+  expect([await readComing(ada, list), await readComing(ada, copy)]).toEqual([
+    ['Water', 'Water'],
+    ['Water', 'Water'],
+  ]);
+  expect(await ask(ada, 'POST', `lists/${id}/entries/filter`, { filter: null })).toEqual([]);
+});
+
 it('creates the next task when one is completed, based on its date, up to the given number', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }, stage], { headers: corvano });
   const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);

@@ -157,6 +157,13 @@ const isLive = ({ deprecated_at }: StoredEntry) => !deprecated_at;
 export const modelOf = (rule: StoredRule): StoredEntry | undefined =>
   rule.leftWith || rule.isPaused ? undefined : occurrencesOf(rule).findLast((entry) => rule.type === types.auto || isLive(entry));
 
+/** Returns the archived entries that the next occurrences are modelled on. */
+export const archivedModelsIn = (listId: number): StoredEntry[] =>
+  recurrenceRules.where({ listId, deprecated_at: null }).flatMap((rule) => {
+    const model = modelOf(rule);
+    return model?.deprecated_at ? model : [];
+  });
+
 /** Returns the entry that decides who may end the recurrence, and to which list it goes. */
 export const currentEntryOf = (rule: StoredRule): StoredEntry | undefined => {
   const held = occurrencesOf(rule);

@@ -13,7 +13,7 @@ import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf, may } from '../access/rights';
 import { lists, type StoredUser, workspaces } from '../db/tables';
 import { filesIn, makeCopies } from '../entries/bulk';
-import { continueRecurrences } from '../entries/recurrence';
+import { archivedModelsIn, continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
 import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
 import { type FieldPair, makeTranslation, type Translation } from '../entries/translation';
@@ -49,11 +49,11 @@ const isPublicOrOwn = ({ isPublic, userId }: ListFilter) => isPublic || userId =
 function readOriginal(list: List, withEntries: boolean): Original {
   // references to a list that the caller cannot open would later show whatever is published there
   const isKnown = ({ elementData: { childList } }: ListElement) => !childList || grantOf(caller().holder, 'list', childList.id) !== null;
-  const live = withEntries ? [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at) : [];
+  const live = [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at);
   return {
     list,
     fields: visibleElements(list.id).filter((element) => !categoryOf(element).isStatic && isKnown(element)),
-    entries: visibleOf(list.id, live),
+    entries: withEntries ? visibleOf(list.id, [...live, ...archivedModelsIn(list.id)]) : [],
     seenViews: visibleViews({ listId: list.id }),
     seenFilters: filters.where({ listId: list.id, deprecated_at: null }).filter(isPublicOrOwn),
   };
@@ -149,6 +149,7 @@ function copyEntriesOf({ entries, copy, pairs }: Copy, translation: Translation)
   const made = makeCopies({ list: copy, grant }, entries, pairs, translation, {
     // entries with equal places are ordered by uuid, and the copies get new ones
     places: separatePlaces(entries),
+    columnsOf: (index) => ({ deprecated_at: entries[index].deprecated_at, deprecated_by: entries[index].deprecated_by }),
     activity: { type: CODES.activityTypes.COPIED_AT },
   });
   const fieldFor = (elementId: number) => pairs.find(([from]) => from.id === elementId)?.[1];
