@@ -145,7 +145,16 @@ test('a user registers an OAuth client, grants it access, and revokes the access
 
   await page.goto('/profile?tab=integrations');
   await click(page, 'Generate a new API key');
-  await expect(page.locator('input[aria-label="API key"]')).toHaveValue(/^\w{8}-\w{32}$/);
+  const apiKey = page.locator('input[aria-label="API key"]');
+  await expect(apiKey).toHaveValue(/^\w{8}-\w{32}$/);
+  const former = await apiKey.inputValue();
+  await click(page, 'Generate a new API key');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('Change the API key?')).toHaveCount(0);
+  await expect(apiKey).toHaveValue(former);
+  await click(page, 'Generate a new API key');
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await expect(apiKey).not.toHaveValue(former);
   await click(page, 'Tide <i>tables');
   await click(page, 'Disconnect');
   await expect.poll(callApi).toBe(401);

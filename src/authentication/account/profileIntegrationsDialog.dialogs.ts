@@ -14,13 +14,26 @@ const controller = inject(
     '$state',
     '$translate',
     'AuthenticationService',
+    'TavrinConfirmService',
     'tavrinIsOnMobile',
     'TavrinStore',
     'TavrinUiDialogService',
     'TavrinUrlService',
     'utils',
   ],
-  ($injector, $scope, $state, $translate, AuthenticationService, isOnMobile, TavrinStore, { createDialog }, TavrinUrlService, utils) => {
+  (
+    $injector,
+    $scope,
+    $state,
+    $translate,
+    AuthenticationService,
+    TavrinConfirmService,
+    isOnMobile,
+    TavrinStore,
+    { createDialog },
+    TavrinUrlService,
+    utils,
+  ) => {
     const { currentUser$ } = AuthenticationService;
     const failure = makeFailureToast($injector, undefined, 'integrations');
     const generatingApiKey$ = ObservableValue(false);
@@ -109,6 +122,15 @@ const controller = inject(
       goToDeveloperPortal: () => TavrinUrlService.openInNewTab($state.href('oauthClients', {}, { absolute: true })),
       async generateNewApiKey() {
         if (generatingApiKey$.getValue()) return;
+        const isConfirmed =
+          !apiKey$.getValue() ||
+          (await TavrinConfirmService.confirmAsBoolean({
+            title: $translate.instant('PROFILE.SETTINGS.API_KEY.CHANGE_TITLE'),
+            text: $translate.instant('PROFILE.SETTINGS.API_KEY.CHANGE_TEXT'),
+            okButtonText: $translate.instant('BUTTONS.CHANGE'),
+            okButtonClass: 'tavrin-button-danger',
+          }));
+        if (!isConfirmed) return;
         generatingApiKey$.setValue(true);
         // the store reports a failure
         await TavrinStore.dispatch(TavrinStore.currentUser().changeApiKey()).catch(console.warn);
