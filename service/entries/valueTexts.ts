@@ -1,6 +1,6 @@
 import { decimalFormats } from '../../src/shared/constants/formats';
 import type { ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
-import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
+import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { caller } from '../http/caller';
@@ -12,10 +12,12 @@ export interface TextStyle {
   dateFormat?: string;
   /** Texts keep their markup. */
   withMarkup?: boolean;
+  /** For files that an import can read: with all decimals, and with the end of a date instead of its duration in words. */
+  isExact?: boolean;
 }
 
 /** Converts the field values of an entry in a response to text; empty fields give an empty text. */
-export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {}) {
+export function makeValueTexts({ dateFormat, withMarkup = false, isExact = false }: TextStyle = {}) {
   const { user } = caller();
   const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };
   const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
@@ -34,7 +36,13 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
   function textOf(element: ListElement, entry: ListEntry): string {
     const valueOf = <Part extends ValuePart>(part: Part) => getEntryValue(entry, element, part);
     const numberText = (number: number | null | undefined) =>
-      getFormattedNumberText({ number: number ?? null, decimalFormat, listElement: element, language: userSettings.language });
+      getFormattedNumberText({
+        number: number ?? null,
+        decimalFormat,
+        listElement: element,
+        language: userSettings.language,
+        withAllDecimals: isExact,
+      });
     switch (categoryOf(element).name) {
       case 'Textfield':
         return valueOf(withMarkup ? 'text' : 'searchText') ?? '';
@@ -44,8 +52,12 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
         return numberText(valueOf('value'));
       case 'Link':
         return valueOf('link') ?? '';
-      case 'Date':
-        return dateText(valueOf('date'), { endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') });
+      case 'Date': {
+        const [date, duration, hasTime] = [valueOf('date'), valueOf('duration'), valueOf('hasTime')];
+        if (!isExact || !date || !duration) return dateText(date, { endDate: valueOf('endDate'), duration, hasTime });
+        const end = getEndDate({ listEntry: entry, listElement: element, timezone: user?.timezone });
+        return dateText(date, { endDate: end.isValid() ? end.toISOString() : null, hasTime });
+      }
       case 'Checkbox':
         return defaultName(valueOf('checked') ? 'checked' : 'unchecked');
       case 'Categories':

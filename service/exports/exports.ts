@@ -11,6 +11,7 @@ import {
   type OrderTerm,
   type Uuid,
 } from '../../src/shared/records';
+import { escapeFormula } from '../../src/shared/utils/csvFormulas';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
@@ -73,9 +74,6 @@ function commentsByEntry({ id }: List): Partial<Record<number, Activity[]>> {
 
 const attachmentsOf = ({ enrichments }: Activity) => enrichments.flatMap(({ file, data }) => file?.fileName ?? data?.url ?? []).join(', ');
 
-/** Spreadsheets evaluate texts that begin like this. Numbers are harmless, and so are phone numbers of digits and spaces. */
-const isFormula = (text: string) => /^[=+\-@\t\r]/.test(text) && !/^([+-][\d.,]+|\+[\d ]+)$/.test(text);
-
 /** Writes a header row, and a row for each entry. */
 export function toCsv(
   list: List,
@@ -83,7 +81,7 @@ export function toCsv(
 ): string {
   const { includeRichText = true, includeComments = true, includeChecklists = true, dateFormat } = wanted;
   const { elements, entries } = readColumns(list, wanted);
-  const { textOf, stampText } = makeValueTexts({ dateFormat, withMarkup: includeRichText });
+  const { textOf, stampText } = makeValueTexts({ dateFormat, withMarkup: includeRichText, isExact: true });
   const comments = includeComments ? commentsByEntry(list) : {};
   const commentText = (comment: Activity) => {
     const said = [attachmentsOf(comment), comment.message].filter(Boolean).join('\n');
@@ -98,7 +96,7 @@ export function toCsv(
   if (includeComments) columns.push([defaultName('Comments'), ({ id }) => (comments[id] ?? []).map(commentText).join('\n')]);
 
   const toCell = (text: string) => {
-    const harmless = isFormula(text) ? `'${text}` : text;
+    const harmless = escapeFormula(text);
     return quoted || /["\r\n]/.test(harmless) || harmless.includes(delimiter) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
   };
   const rows = [columns.map(([name]) => name), ...entries.map((entry) => columns.map(([, read]) => read(entry)))];

@@ -72,8 +72,9 @@ function readTable(source: CsvSource) {
       { settings, timezone },
     ),
   );
-  // titles are texts: if there is no text column, the first column becomes one
-  const primary = Math.max(0, types.indexOf(textColumn));
+  // titles are texts: if there is no text column, the first column with values becomes one
+  const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
+  const primary = filled.find((index) => types[index] === textColumn) ?? filled[0] ?? 0;
   types[primary] = textColumn;
   return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };
 }

@@ -1,5 +1,6 @@
 /** Proposes the type of a CSV column. A column is a number or a date only if every cell is one, so that no value is lost. */
 import { uniq } from 'lodash-es';
+import { currencies } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
@@ -27,16 +28,25 @@ export const textColumn: ColumnType = {
   read: (cell) => ({ text: unescapeFormula(cell), textType: 'plain' }),
 };
 
-/** Numbers with leading zeros, phone numbers like "612 345 678" and numbers with too many digits to be stored exactly stay text. */
-const isCode = (digits: string) => /^(?:\+|-?0\d|-?\.)|\D$|^\d{3}\s\d{3}\s\d{3}$|[.,]\d{16}/.test(digits);
+/**
+ * Numbers with leading zeros, phone numbers like "612 345 678" or "491511234567", and numbers with too many digits to be stored exactly stay
+ * text.
+ */
+const isCode = (digits: string) =>
+  /^(?:\+|-?0\d|-?\.)|\D$|^\d{3}\s\d{3}\s\d{3}$|^-?\d{11,}$/.test(digits) || digits.replace(/^\D*0[.,]?0*|\D/g, '').length > 17;
+
+/** Finds the currency as our exports write it, "CHF 12.50". Without a sign, it could be any code in front of a number. */
+const findSymbol = (cell: string) =>
+  currencies.find(({ symbol }) => cell.startsWith(`${symbol} `) && /\d[.,]\d\d+$/.test(cell))?.symbol ?? /[$€£¥]/.exec(cell)?.[0];
 
 function numberColumn(cells: readonly string[], { settings }: Reader): ColumnType {
-  const symbol = /[$€£¥]/.exec(cells[0])?.[0];
+  const symbol = findSymbol(cells[0]);
   const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
-  const format = findDecimalFormat(cells, settings.decimalFormat);
+  const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
+  const format = findDecimalFormat(cells, settings.decimalFormat, { elementData });
   return {
     category: 'Number',
-    elementData: symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {},
+    elementData,
     read(cell) {
       const digits = digitsOf(cell);
       const number = isCode(digits) ? undefined : readNumberIn(format, digits);

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { CODES } from '../../src/shared/records';
+import { dateFormats, decimalFormats, timeFormats } from '../../src/shared/constants/formats';
+import { CODES, type ElementCategoryName } from '../../src/shared/records';
 import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { type Caller, runForCaller } from '../http/caller';
+import { categoryIdOf } from '../lists/elements';
 import { ask, codeOf, consent, makeList, startWith, uuid } from '../testing';
 import { proposeType } from './csvColumns';
 
@@ -33,6 +35,11 @@ it.each<[string[], string, object]>([
   [['€ 12.00', '€1.50'], 'Number', { number: 12 }],
   [['01067', '10115'], 'Textfield', { text: '01067' }],
   [['12345678901234567890'], 'Textfield', {}],
+  [['491511234567'], 'Textfield', { text: '491511234567' }],
+  [['491,511,234,567.00'], 'Number', { number: 491511234567 }],
+  [['0.00333333333333333'], 'Number', { number: 0.00333333333333333 }],
+  [['CHF 12.50', 'CHF 3.125'], 'Number', { number: 12.5 }],
+  [['R 12', 'R 13'], 'Textfield', {}],
   [['612 345 678', '+49 30'], 'Textfield', {}],
   [['612 345 678'], 'Textfield', {}],
   [['12', '12 kg'], 'Textfield', {}],
@@ -61,6 +68,53 @@ it('a CSV text with quotes, line breaks, a byte-order mark and semicolons become
   expect(told).toMatchObject({ type: CODES.activityTypes.IMPORTED_AT, bulk_rowcount: 2 });
   const exported = await ask(ada, 'GET', `lists/${list.id}/export?exportFormat=csv&dateFormat=MM/DD/YYYY`);
   expect(await read(await importCsv(exported.string))).toEqual(expected);
+});
+
+it.each([
+  { language: 'en', decimalFormat: decimalFormats.DECIMAL_POINT, dateFormat: dateFormats.MDY_SLASH, timeFormat: timeFormats.CLOCK_12 },
+  { language: 'fr', decimalFormat: decimalFormats.DECIMAL_COMMA, dateFormat: dateFormats.DMY_SLASH, timeFormat: timeFormats.CLOCK_24 },
+])('a CSV file has all values of a list for an import with the same settings: %j', async (settings) => {
+  await ask(ada, 'PUT', 'users/me/settings', settings);
+  const francs = { format: { name: 'currency' }, currencyFormat: { symbol: 'CHF' } };
+  const fields: [name: string, category: ElementCategoryName, suffix: string, values: unknown[], elementData?: object][] = [
+    ['Title', 'Textfield', 'text', ["'=1", 'a "b"; c,\n\n d < &lt;', '-5 is cold']],
+    ['Code', 'Textfield', 'text', ['00012', '00450', '07000']],
+    ['Phone', 'Textfield', 'text', ['491511234567', '+49 30 12', '0151']],
+    ['Site', 'Link', 'link', ['https://example.com/a?b=1&c=%20', 'https://example.com/', null]],
+    ['Rate', 'Number', 'number', [0.125, 1.0005, -1234567.891]],
+    ['Count', 'Number', 'number', [12345678901, -1000, null], { format: { name: 'integer' } }],
+    ['Fee', 'Number', 'number', [-4920.81, 7.919, 0], francs],
+    ['Third', 'Formula', 'value', [], { formula: 'Rate / 3' }],
+    ['Begin', 'Date', 'date', ['2026-03-04', '2026-04-05', '2026-12-13']],
+    ['Call', 'Date', 'date', ['2026-12-31T09:30:00.000Z', null, '2026-01-02T23:45:00.000Z']],
+  ];
+  const elements = fields.map(([name, category, , , elementData = {}]) => ({ name, elementcategory: categoryIdOf(category), elementData }));
+  const list = await makeList(ada, elements.slice(1));
+  const keyOf = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
+  for (const index of [0, 1, 2]) {
+    const values = fields.flatMap(([name, , suffix, given]) => (given.length ? [[keyOf(name, suffix), given[index]]] : []));
+    const times = { [keyOf('Call', 'hasTime')]: true, [keyOf('Begin', 'duration')]: index ? '3 day' : null };
+    await list.add('', { sortOrder: 'highest', ...Object.fromEntries(values), ...times });
+  }
+  const { string } = await ask(ada, 'GET', `${list.path}/export?exportFormat=csv&dateFormat=${settings.dateFormat}`);
+  const again = await importCsv(`\uFEFF${string}`);
+  const suffixes: Record<string, string> = { value: 'number', link: 'text' };
+  const before = await rowsOf(list, ...fields.map(([name, , suffix]): [string, string] => [name, suffix]));
+  expect(before[0]).toContain(0.0416666666666667);
+  expect(await rowsOf(again, ...fields.map(([name, , suffix]): [string, string] => [name, suffixes[suffix] ?? suffix]))).toEqual(before);
+  expect(await rowsOf(again, ['Begin', 'endDate'])).toEqual([[null], ['2026-04-07'], ['2026-12-15']]);
+  await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
+});
+
+it('the title is the first column with texts, or else with any values', async () => {
+  const titlesOf = async (csv: string) => {
+    const entries: { displayString: string }[] = await ask(ada, 'POST', `lists/${(await importCsv(csv)).id}/entries/filter`, {
+      filter: null,
+    });
+    return entries.map(({ displayString }) => displayString);
+  };
+  expect(await titlesOf(',Price,Article\n,5,Soap\n,7,Poster')).toEqual(['Soap', 'Poster']);
+  expect(await titlesOf(',Price,Count\n,5,1\n,7,2')).toEqual(['5', '7']);
 });
 
 it('the preview gives all columns unique names, stores nothing, and explains why a text cannot be read', async () => {

@@ -18,11 +18,11 @@ export const getLocaleForDecimalFormat = (decimalFormat: unknown, language = pag
 
 // cached, because creating a formatter takes a hundred times as long as using it
 const formatters = new Map<string, Intl.NumberFormat>();
-function getFormatter(locale: string, minimumFractionDigits: number): Intl.NumberFormat {
-  const key = `${locale}${minimumFractionDigits}`;
+function getFormatter(locale: string, minimumFractionDigits: number, maximumFractionDigits = 2): Intl.NumberFormat {
+  const key = `${locale}${minimumFractionDigits}-${maximumFractionDigits}`;
   let formatter = formatters.get(key);
   // without a minus before zeros
-  const options = { minimumFractionDigits, maximumFractionDigits: 2, signDisplay: 'negative' } as const;
+  const options = { minimumFractionDigits, maximumFractionDigits, signDisplay: 'negative' } as const;
   if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, options)));
   return formatter;
 }
@@ -36,14 +36,19 @@ const textParameters = {
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },
   listElement: typed<NumberElement>('object'),
   language: { type: ['string', 'undefined'] },
+  withAllDecimals: { type: 'boolean', default: false },
 } as const;
 
-/** Formats a number for display. Returns an empty text if there is no number. */
+/** As many as the format allows. */
+const ALL_DECIMALS = 20;
+
+/** Formats a number for display, with two decimals, or all for a file. Returns an empty text if there is no number. */
 export function getFormattedNumberText(parameters: {
   decimalFormat: number;
   number?: number | string | null;
   listElement: NumberElement;
   language?: string;
+  withAllDecimals?: boolean;
 }): string {
   let valid: ValidatedParameters<typeof textParameters>;
   try {
@@ -57,7 +62,7 @@ export function getFormattedNumberText(parameters: {
 
   const { format, currencyFormat } = valid.listElement.elementData ?? {};
   const locale = getLocaleForDecimalFormat(valid.decimalFormat, valid.language);
-  const text = getFormatter(locale, format?.name === 'integer' ? 0 : 2).format(number);
+  const text = getFormatter(locale, format?.name === 'integer' ? 0 : 2, valid.withAllDecimals ? ALL_DECIMALS : 2).format(number);
   return format?.name === 'currency' && currencyFormat?.symbol ? `${currencyFormat.symbol} ${text}` : text;
 }
 
