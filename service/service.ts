@@ -104,10 +104,10 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
-      const handle = () =>
-        handleOnce(key, methodAndPath, given.body, () => runStep(key, given.undone, () => runRoute(match, given, findRoute)));
+      const undone = request.headers['tavrin-undone']?.toString();
+      const handle = () => handleOnce(key, methodAndPath, given.body, () => runStep(key, undone, () => runRoute(match, given, findRoute)));
       const isSystem = request.headers['tavrin-part'] !== undefined;
-      return { caller, ...runForCaller({ ...caller, isSystem }, handle, canWaitFor) };
+      return { caller, ...runForCaller({ ...caller, isSystem, undone }, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
     return database.transaction(() => {
@@ -149,7 +149,6 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         query: queryOf(url),
         unchangedSince: request.headers['tavrin-unchanged-since'],
         listUuid: request.headers['tavrin-list-uuid'],
-        undone: request.headers['tavrin-undone']?.toString(),
         file,
         ...withFormerValues(request, body),
       };

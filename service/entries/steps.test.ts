@@ -183,3 +183,23 @@ it('lets nobody follow an entry because of an undone assignment, and notifies th
   await ask(ada, 'PUT', `${list.path}/entries/${entries[0].uuid}`, { [owner]: [] }, asStep(uuid(), one));
   expect([await followed(), await countNotices()]).toEqual([[], noticed]);
 });
+
+it('undoes and redoes all changes of many entries that one request has made', async () => {
+  const list = await makeList(ada, fields);
+  const [cost, state] = [keyOf(list, 'Cost'), keyOf(list, 'State')];
+  await list.add('Stand', { [cost]: 1, [state]: 'Open' });
+  await list.add('Posters', { [cost]: 2, [state]: 'Open' });
+  const setAll = (name: string, value: unknown) => ({
+    action: 'BULK_ACTION_LIST_ENTRIES',
+    identifiers: { listId: list.id },
+    payload: { listElementId: list.byName[name].id, bulkAction: 'set', listEntryUuids: [], selectAll: true, value },
+  });
+  const changed = uuid();
+  await ask(ada, 'POST', 'actions', { actions: [setAll('Cost', 5), setAll('State', 'Paid'), setAll('Cost', 6)] }, asStep(changed));
+  const values = async () => Object.values(await list.byTitle()).flatMap((entry) => [entry[cost], entry[state]]);
+  expect(await values()).toEqual([6, 'Paid', 6, 'Paid']);
+  const [undone, kept] = await undo(changed, list);
+  expect([kept, await values()]).toEqual([0, [1, 'Open', 2, 'Open']]);
+  await undo(undone, list);
+  expect(await values()).toEqual([6, 'Paid', 6, 'Paid']);
+});

@@ -8,7 +8,7 @@ import { follow, moveFollowers, unfollow } from '../activity/subscriptions';
 import { now, table } from '../db/database';
 import { lists } from '../db/tables';
 import { assigneeFollowed, entryWritten, stepEnded, undoStarted } from '../events';
-import { caller } from '../http/caller';
+import { caller, perRequest } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements';
@@ -57,7 +57,8 @@ interface Step {
   archived?: Archived[];
   /** The list to which the archived entries were moved. */
   otherListId?: number;
-  values?: ValueChanges;
+  /** In order. Steps from before an update of the server hold only one. */
+  values?: ValueChanges | ValueChanges[];
   /** Users who began to follow an entry when the step assigned them to it. */
   followers?: { userId: number; listId: number; listEntryId: number }[];
 }
@@ -68,25 +69,18 @@ const DAYS_KEPT = 7;
 
 const findStep = (key: string): Step | undefined => steps.first({ key, userId: caller().user?.id ?? 0 });
 
-/** What the current request has done so far. No two requests have the same timestamp. */
-const makeCurrent = (at: Stamp) => ({
-  at,
+const emptyNotes = () => ({
   addedIds: new Set<number>(),
   families: new Map<Uuid, Uuid>(),
   /** The entries of the undone step that nobody has changed since. */
   unchanged: new Set<number>() as ReadonlySet<number>,
   done: {} as Partial<Step>,
 });
-let current = makeCurrent('');
-
-function noteStep(done: Partial<Step> = {}) {
-  if (current.at !== now()) current = makeCurrent(now());
-  Object.assign(current.done, done);
-  return current;
-}
+/** What the current request has done so far. */
+const notes = perRequest(emptyNotes);
 
 entryWritten.listen(({ id, deprecated_at }, before) => {
-  if (!deprecated_at && (!before || before.deprecated_at)) noteStep().addedIds.add(id);
+  if (!deprecated_at && (!before || before.deprecated_at)) notes().addedIds.add(id);
 });
 
 /** Returns the topmost ancestor of each entry that is among them, or the entry itself. */
@@ -98,8 +92,8 @@ function familiesOf(entries: readonly StoredEntry[]): Map<number, Uuid> {
 }
 
 assigneeFollowed.listen((userId, { listId, listEntryId }) => {
-  const { followers = [] } = noteStep().done;
-  noteStep({ followers: [...followers, { userId, listId, listEntryId }] });
+  const { done } = notes();
+  done.followers = [...(done.followers ?? []), { userId, listId, listEntryId }];
 });
 
 /**
@@ -109,9 +103,9 @@ assigneeFollowed.listen((userId, { listId, listEntryId }) => {
 undoStarted.listen((undone) => {
   const step = findStep(undone);
   const { followers = [] } = step ?? {};
-  noteStep().unchanged = step ? findUnchanged(step) : new Set();
+  if (step) notes().unchanged = findUnchanged(step);
   for (const { userId, ...entry } of followers) unfollow(userId, { ...entry, filterId: null });
-  if (followers.length) noteStep({ followers });
+  if (followers.length) notes().done.followers = followers;
 });
 
 function followIfAssigned({ userId, ...place }: { userId: number; listId: number; listEntryId: number }): void {
@@ -123,8 +117,9 @@ function followIfAssigned({ userId, ...place }: { userId: number; listId: number
 
 /** Stores the step at the end of the action, when its entries have their final contents. */
 stepEnded.listen((key) => {
-  const { addedIds, families, done } = noteStep();
-  current = makeCurrent('');
+  const { addedIds, families, done } = notes();
+  // a request can consist of several steps
+  Object.assign(notes(), emptyNotes());
   const live = [...addedIds].flatMap((id) => getEntry(id) ?? []).filter(({ deprecated_at }) => !deprecated_at);
   // the entries of an imported or duplicated list are not undone without it
   const entries = lists.get(live[0]?.listId)?.created_at === now() ? [] : live;
@@ -156,9 +151,9 @@ function findUnchanged({ added = [], created_at }: Step): ReadonlySet<number> {
  * Returns those of the entries that the undo of a step may archive. The others get a new timestamp, so that the response contains them, and
  * clients that have already hidden them show them again.
  */
-export function withoutChanged(entries: readonly StoredEntry[], undone: string | undefined): readonly StoredEntry[] {
-  if (!undone) return entries;
-  const { unchanged } = noteStep();
+export function withoutChanged(entries: readonly StoredEntry[]): readonly StoredEntry[] {
+  if (!caller().undone) return entries;
+  const { unchanged } = notes();
   const [free, kept] = partition(entries, ({ id, deprecated_at }) => deprecated_at || unchanged.has(id));
   for (const entry of kept) {
     const below = treesOf(entry.listId).flatMap((tree) => descendantsOf(entry, tree));
@@ -188,7 +183,8 @@ export function rememberValues(list: List, element: ListElement, keys: readonly 
     return before && !isEqual(before, after) ? { entry, before, after } : [];
   });
   const entries = changed.map(({ entry, before, after }) => ({ id: entry.id, before, after }));
-  noteStep({ listId: list.id, values: { elementId: element.id, entries } });
+  const { done } = notes();
+  Object.assign(done, { listId: list.id, values: [done.values ?? [], { elementId: element.id, entries }].flat() });
   return changed;
 }
 
@@ -223,7 +219,7 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
   recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData });
 }
 
-/** Returns the entries that have changed since, and therefore keep their values. */
+/** Returns the entries that have changed since, and therefore keep their values. Those that already have their former values do not count. */
 function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number[] {
   const element = findVisibleElement(list.id, elementId, grant);
   const visible = new Set(
@@ -232,11 +228,12 @@ function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChang
       entries.flatMap(({ id }) => getEntry(id) ?? []),
     ).map(({ id }) => id),
   );
-  const isUnchanged = ({ id, after }: ValueChanges['entries'][number]) => {
+  const has = (id: number, values: Values) => {
     const entry = visible.has(id) ? getEntry(id) : undefined;
-    return entry && !entry.deprecated_at && Object.keys(after).every((key) => isEqual(entry[key] ?? null, after[key]));
+    return entry && !entry.deprecated_at && Object.keys(values).every((key) => isEqual(entry[key] ?? null, values[key]));
   };
-  const [free, kept] = partition(entries, isUnchanged);
+  const [free, changed] = partition(entries, ({ id, after }) => has(id, after));
+  const kept = changed.filter(({ id, before }) => !has(id, before));
   changeInOneStep({ list, element, keys: Object.keys(entries[0]?.after ?? {}), isUndo: true }, () => {
     for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
   });
@@ -292,7 +289,8 @@ export function archive(list: List, entries: readonly StoredEntry[], other?: Lis
   const elements = elementsOf(list.id);
   const families = familiesOf(entries);
   const archived = entries.map((entry, index) => ({ id: entry.id, otherId: others[index]?.id, links: linksOf(entry, uuids, elements) }));
-  const step = noteStep({ listId: list.id, otherListId: other?.id, archived });
+  const step = notes();
+  Object.assign(step.done, { listId: list.id, otherListId: other?.id, archived });
   // the other list may have no field for subentries
   for (const [index, { uuid }] of others.entries()) step.families.set(uuid, families.get(entries[index].id)!);
   const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
@@ -310,7 +308,7 @@ function exchangeBack({ listId, otherListId, added, archived = [] }: Step): numb
   const [list, other] = [listId, otherListId ?? listId].map((id) => found(lists.get(id)));
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
-  const { unchanged } = noteStep();
+  const { unchanged } = notes();
   const mayReturn = ({ id, otherId }: Archived) => getEntry(id)?.deprecated_at && (!otherId || unchanged.has(otherId));
   const [returning, staying] = partition(archived, mayReturn);
   const back = returning.map(({ id }) => found(getEntry(id)));
@@ -341,7 +339,9 @@ export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['
   const step = found(findStep(undone));
   // entries that were moved back and forth are in either list, and copies may be in another one
   if (!step.values) return describeKept(exchangeBack(step));
-  if (step.listId !== list.id) throw failure('NOT_FOUND');
+  const fields = new Set(elementsOf(list.id).map(({ id }) => id));
+  const changes = [step.values].flat().filter(({ elementId }) => fields.has(elementId));
+  if (!changes.length) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
-  return describeKept(changeBack(list, grant, step.values));
+  return describeKept(uniq(changes.reverse().flatMap((change) => changeBack(list, grant, change))));
 }

@@ -35,6 +35,8 @@ export interface Caller {
   isFromForeignPage?: boolean;
   /** The system itself makes the changes, and not a user. Automations act with a user's rights. */
   isSystem?: boolean;
+  /** The idempotency key of the change that the request undoes or redoes, or the uuid of the activity that describes it. */
+  undone?: string;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
   automation?: { uuid: string; name: string; organizationId: number };
 }
@@ -42,6 +44,8 @@ export interface Caller {
 interface CurrentRequest {
   caller: Caller;
   pushes: Push[];
+  /** What modules note until the request ends. */
+  notes: Map<unknown, unknown>;
   canWaitFor(listId: number): boolean;
 }
 
@@ -54,6 +58,15 @@ function request() {
 
 /** Handlers are synchronous, so there is one caller at a time and it need not be passed around. */
 export const caller = () => request().caller;
+
+/** Creates a value that each request has its own of. Nothing is left of it when the request ends, also if it fails. */
+export const perRequest =
+  <Value>(make: () => Value): (() => Value) =>
+  () => {
+    const { notes } = request();
+    if (!notes.has(make)) notes.set(make, make());
+    return notes.get(make) as Value;
+  };
 
 /** Whether the request can be aborted now, and restarted once the entries of this list have been read. Not possible after a write. */
 export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
@@ -86,7 +99,7 @@ export function runForCaller<Result>(
 ): { result: Result; pushes: Push[] } {
   const outer = current;
   const { weAreOnTheClient } = host;
-  current = { caller, pushes: [], canWaitFor: waitsFor };
+  current = { caller, pushes: [], notes: new Map(), canWaitFor: waitsFor };
   // use the user's time zone for dates, even if a client runs in the same process
   runOnServer();
   try {

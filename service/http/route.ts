@@ -41,8 +41,6 @@ export interface Call<Endpoint extends string, A extends Access, Q extends Field
   organization: A extends `organization: ${string}` ? StoredOrganization : never;
   /** The values that the caller saw before the change, for bodies that replace whole arrays: see `mergeChanges`. */
   formerValues: Readonly<Record<string, unknown>>;
-  /** The idempotency key of the change that the caller undoes. */
-  undone: string | undefined;
   /** Refuses a change that the caller has sent for an older version of the record. */
   demandUnchanged(record: { updated_at: Stamp }): void;
   /** The file that came as form data. */
@@ -182,8 +180,6 @@ export interface Given {
   unchangedSince?: unknown;
   /** The uuid of the list that the URL names by number. After a backup was restored, another list can have this number. */
   listUuid?: unknown;
-  /** The idempotency key of the change that the client undoes. */
-  undone?: string;
   file?: Upload;
 }
 
@@ -210,7 +206,6 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
     body: (typeof route.body === 'function' ? route.body : fields(route.body))(given.body, 'body'),
     user: caller().user,
     formerValues: record(given.formerValues ?? {}, 'formerValues'),
-    undone: given.undone,
     demandUnchanged({ updated_at }: { updated_at: Stamp }) {
       // Earlier members of the same transaction may have changed it.
       const isUnchanged = given.unchangedSince === undefined || [given.unchangedSince, now()].includes(updated_at);

@@ -131,7 +131,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
 export function runTransaction(
   members: readonly TransactionMember[],
   findRoute: Router,
-  { madeOnly = false, undone }: { madeOnly?: boolean; undone?: string } = {},
+  { madeOnly = false }: { madeOnly?: boolean } = {},
 ): TransactionResponse {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
@@ -143,7 +143,7 @@ export function runTransaction(
     const match = findRoute(recipe.method, `/api/v1/${fill(recipe.path, member)}`);
     if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
     const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
-    const given = { query: queryOf(recipe.query, member), body, ...pick(member, 'formerValues', 'unchangedSince', 'listUuid'), undone };
+    const given = { query: queryOf(recipe.query, member), body, ...pick(member, 'formerValues', 'unchangedSince', 'listUuid') };
     const run = () => runRoute(match, given, findRoute) as Partial<EntryChange> | undefined;
     // these members are changes of their own, which are undone separately
     const result = madeOnly ? runStep(member.uuid, undefined, run) : run();

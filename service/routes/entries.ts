@@ -104,9 +104,9 @@ export default [
   route('DELETE /api/v1/lists/:listAllId/entries/:entryAllId', 'list: deprecateListEntries', {
     query: withOthers,
     body: removal,
-    handle({ list, grant, params, undone, body: { deprecated_at, removeEntriesFromReferences } }) {
+    handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
       const entry = findReachable(list, grant, params.entryAllId);
-      const free = withoutChanged([entry], undone);
+      const free = withoutChanged([entry]);
       removeEntries(list, free, { deprecatedAt: deprecated_at, removeEntriesFromReferences });
       if (free.length && !entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
       return toEntryChange(list, grant, entry.id);

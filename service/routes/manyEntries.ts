@@ -23,6 +23,7 @@ import { undoStep, withoutChanged } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
+import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import {
   allId,
@@ -162,9 +163,9 @@ export default [
       removeEntriesFromReferences: optional(boolean),
       deprecatedAt: optional(orNull(stamp)),
     },
-    handle({ list, undone, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
+    handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
       const selected = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
-      const entries = withoutChanged(selected, undone);
+      const entries = withoutChanged(selected);
       removeEntries(list, entries, { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
       count(entries, list, activityTypes.DEPRECATED_AT);
       return allTouched(list);
@@ -223,8 +224,8 @@ export default [
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/undo-step', 'list: getListEntries', {
-    handle({ list, grant, undone }): UndoneStep {
-      const kept = undoStep(list, grant, text(undone, 'undone'));
+    handle({ list, grant }): UndoneStep {
+      const kept = undoStep(list, grant, text(caller().undone, 'undone'));
       return { entries: Object.values(touchedPerList()).flatMap((entries) => entries ?? []), ...(kept && { kept }) };
     },
   }),

@@ -46,8 +46,8 @@ export default [
     // "made" returns only the new entries that the members name. All other changes are pushed to the sender too.
     query: { include: optional(oneOf('made')) },
     body: { actions: listOf(member) },
-    handle: ({ query, body, undone, findRoute }) =>
-      runTransaction(body.actions as TransactionMember[], findRoute, { madeOnly: query.include === 'made', undone }),
+    handle: ({ query, body, findRoute }) =>
+      runTransaction(body.actions as TransactionMember[], findRoute, { madeOnly: query.include === 'made' }),
   }),
 
   route('GET /api/v1/links/metadata', 'user', {
