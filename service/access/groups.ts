@@ -5,8 +5,8 @@ import { accesses, groups, organizations, type StoredGroup, users } from '../db/
 import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { toGroup, withPeople } from './accesses';
-import { keepHidden } from './restrictions';
 import { memberIdsOf, withSubgroups } from './rights';
+import { keepHidden } from './store';
 
 const { activityTypes } = CODES;
 

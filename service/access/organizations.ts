@@ -35,9 +35,9 @@ import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
-import { keepHidden } from './restrictions';
 import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
 import { takeAccess } from './sharing';
+import { keepHidden } from './store';
 
 const { activityTypes } = CODES;
 
@@ -291,15 +291,10 @@ export function removeFromResources(organizationId: number, userId: number, appT
   const idsOf = (places: { id: number; resourceTags: { appType: AppType }[] }[]) =>
     places.filter((place) => !appType || isOfEdition(place, appType)).map(({ id }) => id);
   const isLeaving = userId === caller().user?.id;
-  keepHidden([userId], () => {
-    // workspaces come first, because what they give no longer counts for their lists
-    const held = [
-      ...accesses.where({ workspaceId: idsOf(all.workspaces), userId }),
-      ...accesses.where({ listId: idsOf(all.lists), userId }),
-    ];
-    // it refuses to take an owner's access, and with it everything
-    for (const access of held) if (!(isLeaving && limitsHolder(access))) takeAccess(access);
-  });
+  // workspaces come first, because what they give no longer counts for their lists
+  const held = [...accesses.where({ workspaceId: idsOf(all.workspaces), userId }), ...accesses.where({ listId: idsOf(all.lists), userId })];
+  // it refuses to take an owner's access, and with it everything
+  for (const access of held) if (!(isLeaving && limitsHolder(access))) takeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);
 }
 

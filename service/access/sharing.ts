@@ -30,8 +30,8 @@ import { elementsReferringTo } from '../lists/references';
 import { toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
-import { hideFromNewMember, keepHidden, showAgain } from './restrictions';
-import { demand, grantOf, holderIdsOf, limitsHolder, may, replaceWorkspace, seesWholeWorkspace } from './rights';
+import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { addAccess, endAccess, type Reason, updateAccess } from './store';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -85,8 +85,7 @@ function publishChange(action: Action, access: StoredAccess): AccessChange {
   const holders = holderIdsOf([access]);
   if (holders.length) syncAccesses(...holders);
   const isHeld = () => caller().holder.accessId === access.id || holders.includes(caller().holder.userId ?? 0);
-  const seeMore = listId && showAgain(listId, access, action === 'delete');
-  const mayChangeView = seeMore || action === 'update' || access.elementRestrictions || access.entryRestrictions;
+  const mayChangeView = action === 'update' || access.elementRestrictions || access.entryRestrictions;
   if (listId && mayChangeView) syncListRights(listId, isHeld);
   // formulas show an error instead of values that the owner of their list may not read
   const changed = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
@@ -119,13 +118,9 @@ function demandRole(roleId: RoleId, { elementRestrictions, entryRestrictions, pr
 
 type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'elementRestrictions' | 'entryRestrictions'>>;
 
-/** Only accesses that an earlier version has stored, and that nobody has changed since, replace what the workspace gives. */
-const byGroup = ({ groupId, listId }: Partial<StoredAccess>) => (groupId && listId ? { addsToWorkspace: true as const } : {});
-
 function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
   demandRole(given.roleId, { ...holder, ...given });
-  if ('workspaceId' in place) hideFromNewMember(place.workspaceId, holder, caller().holder);
-  return publishChange('create', accesses.insert({ ...given, ...holder, ...place, ...byGroup({ ...holder, ...place }) }));
+  return publishChange('create', addAccess({ ...given, ...holder, ...place }, caller().holder));
 }
 
 function giveTo(place: Shared, holder: { userId: number } | { groupId: number }, given: Given): AccessChange {
@@ -192,19 +187,16 @@ export function changeAccess(former: StoredAccess, changes: Partial<Given>): { a
     return { access: toAccess(found(accesses.get(former.id))) };
   }
   demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
-  // a group's access that replaced what the workspace gives does not do so any more
-  const concerned = replaceWorkspace([former]) ? holderIdsOf([former], { mayReturn: true }) : [];
-  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...byGroup(former) }));
-  return { access: publishChange('update', changed).access };
+  return { access: publishChange('update', updateAccess(former, changes, caller().holder)).access };
 }
 
-export function takeAccess(access: StoredAccess): { access: Access } {
+export function takeAccess(access: StoredAccess, reason: Reason = caller().holder): { access: Access } {
   demandNoOwner(access);
   if (access.provider === accessProviders.PUBLIC) {
     unpublishList(found(lists.get(access.listId)));
     return { access: toAccess(access) };
   }
-  accesses.remove(access.id);
+  endAccess(access, reason);
   for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
   return { access: publishChange('delete', access).access };
 }
@@ -219,7 +211,7 @@ export function removeAccess(access: StoredAccess): { access: Access } {
   const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
   if (access.userId !== holder.userId || isAdministrator) return takeAccess(access);
   if (limitsHolder(access)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
-  return keepHidden([access.userId!], () => takeAccess(access));
+  return takeAccess(access, 'consequence');
 }
 
 /* -------------------------------------------------------------------- publishing */
@@ -228,7 +220,7 @@ export function removeAccess(access: StoredAccess): { access: Access } {
 export function publishList(list: List, roleId: ListRoleId): List {
   const access = { listId: list.id, provider: accessProviders.PUBLIC };
   const former = accesses.first(access);
-  publishChange(former ? 'update' : 'create', former ? accesses.update(former.id, { roleId }) : accesses.insert({ ...access, roleId }));
+  publishChange(former ? 'update' : 'create', former ? updateAccess(former, { roleId }) : addAccess({ ...access, roleId }));
   if (!list.isPublic) recordActivity({ type: activityTypes.PUBLISHED_LIST, list });
   return changeList(list, { isPublic: true, publicAccess: { provider: accessProviders.PUBLIC, roleId } });
 }
@@ -236,7 +228,7 @@ export function publishList(list: List, roleId: ListRoleId): List {
 export function unpublishList(list: List): List {
   const access = accesses.first({ listId: list.id, provider: accessProviders.PUBLIC });
   if (access) {
-    accesses.remove(access.id);
+    endAccess(access);
     publishChange('delete', access);
   }
   if (list.isPublic) recordActivity({ type: activityTypes.UNPUBLISHED_LIST, list });
@@ -253,19 +245,17 @@ export function transfer(place: Shared, userAllId: string): StoredUser {
   return heir;
 }
 
-export function transferTo(place: Shared, heir: StoredUser): void {
+export function transferTo(place: Shared, heir: StoredUser, reason: Reason = caller().holder): void {
   const [owner, administrator] =
     'listId' in place ? (['listOwner', 'listAdmin'] as const) : (['workspaceOwner', 'workspaceAdmin'] as const);
   for (const former of accesses.where(place)) {
     if (former.roleId === owner && former.userId !== heir.id)
-      publishChange('update', accesses.update(former.id, { roleId: administrator }));
+      publishChange('update', updateAccess(former, { roleId: administrator }, reason));
   }
   const own = accesses.first({ ...place, userId: heir.id });
   const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
-  if (!own) {
-    if ('workspaceId' in place) hideFromNewMember(place.workspaceId, { userId: heir.id }, caller().holder);
-    publishChange('create', accesses.insert({ ...ownership, ...place, userId: heir.id }));
-  } else if (own.roleId !== owner) publishChange('update', accesses.update(own.id, ownership));
+  if (!own) publishChange('create', addAccess({ ...ownership, ...place, userId: heir.id }, reason));
+  else if (own.roleId !== owner) publishChange('update', updateAccess(own, ownership, reason));
   if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
@@ -307,18 +297,18 @@ export function replaceMember(list: List, userId: number, replacementId: number)
 
 /** Transfers the accesses and assignments of an invited person to the user who has turned out to be that person. */
 export function handOverAccesses(invitedId: number, userId: number): void {
-  for (const access of accesses.where({ userId: invitedId })) {
+  const giver = { userId: invitedId };
+  for (const access of accesses.where(giver)) {
     const { listId, workspaceId } = access;
     const place = listId ? { listId } : workspaceId ? { workspaceId } : null;
     if (!place) continue;
-    if (workspaceId) hideFromNewMember(workspaceId, { userId }, { userId: invitedId });
     if (isOwner(access.roleId)) {
       const owner = found(users.get(userId));
-      transferTo(place, owner);
+      transferTo(place, owner, giver);
       if (workspaceId) takeAlong(workspaceOf(access), owner);
     }
     if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(found(accesses.get(access.id)));
-    else publishChange('update', accesses.update(access.id, { userId }));
+    else publishChange('update', updateAccess(access, { userId }, giver));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
   }

@@ -10,7 +10,6 @@ import { deleteList, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { hideFromNewMember } from './restrictions';
 import { grantOf, holderIdsOf, may, seesAll } from './rights';
 import { takeAlong, transferTo } from './sharing';
 
@@ -49,9 +48,7 @@ export function deleteAccount(user: StoredUser): void {
   handOverOrganizations(user);
   for (const { resource, heir } of plan.workspaces) {
     if (!heir) continue;
-    // an own access would take precedence over that of a group, and show what is hidden from the group
-    hideFromNewMember(resource.id, { userId: heir.id }, { userId: heir.id });
-    transferTo({ workspaceId: resource.id }, heir);
+    transferTo({ workspaceId: resource.id }, heir, 'consequence');
   }
   for (const { resource, heir, ends } of plan.lists) {
     const place = { listId: resource.id };

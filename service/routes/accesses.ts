@@ -14,7 +14,6 @@ import {
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
 import { accessesForVisitors } from '../access/profiles';
-import { endKeptAccesses } from '../access/restrictions';
 import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors } from '../access/rights';
 import {
   changeAccess,
@@ -29,6 +28,7 @@ import {
   takeAlong,
   transfer,
 } from '../access/sharing';
+import { endKeptAccesses } from '../access/store';
 import { demandOwnSession } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';

@@ -1,0 +1,131 @@
+import { CODES } from '../../src/shared/records';
+import { roles } from '../../src/shared/roles';
+import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
+import { caller } from '../http/caller';
+import { syncListRights } from '../http/pushes';
+import { accessesFor, accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, replaceWorkspace, seesAll } from './rights';
+
+/**
+ * Only this file writes accesses. What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets
+ * the workspace from somebody who does not see it either. Only those who manage the list can show it again, by giving, changing or taking an
+ * access to it.
+ */
+
+/** Who has decided on a change. Nobody sees more by a change that is only a consequence of something else. */
+export type Reason = Holder | 'consequence';
+
+type Restricted = Pick<StoredAccess, 'userId' | 'groupId'>;
+
+/** Matches no entry, since there is no such field. */
+const nothing = { filter: { AND: { TERMS: [{ elementId: 0 }] } } };
+
+/** Hides from a person or group what a grant hides, instead of what was hidden before. */
+function hide(listId: number, from: Restricted, grant: Grant): void {
+  if (seesAll(grant)) return;
+  for (const { id } of restrictions.where({ listId, ...from })) restrictions.remove(id);
+  const { permissions, elementRestrictions, entryRestrictions } = grant;
+  restrictions.insert({
+    ...{ listId, ...from, elementRestrictions },
+    entryRestrictions: permissions.includes('getListEntries') ? entryRestrictions : nothing,
+  });
+}
+
+/**
+ * Shows what was hidden, since somebody who manages the list has given, changed or taken an access there. A group's access shows only what its
+ * members see by it.
+ */
+function showAgain(listId: number, access: StoredAccess, hasEnded = false): void {
+  const { groupId, roleId } = access;
+  if (groupId && (hasEnded || !seesAll({ ...access, permissions: roles[roleId].permissions }))) return;
+  const userIds = holderIdsOf([access], { mayReturn: true });
+  const ended = [...restrictions.where({ listId, userId: userIds }), ...(groupId ? restrictions.where({ listId, groupId }) : [])];
+  for (const { id } of ended) restrictions.remove(id);
+  if (ended.length) syncListRights(listId, () => userIds.includes(caller().holder.userId ?? 0));
+}
+
+/**
+ * Runs a change by which these people may lose accesses, such as that of a group, without a decision of those who manage the lists. What was
+ * hidden stays hidden.
+ */
+export function keepHidden<Result>(userIds: readonly number[], change: () => Result): Result {
+  const accessesIn = (userId: number, listId: number) => accessesFor({ userId, mayReturn: true }, 'list', listId);
+  const held = userIds.flatMap((userId) => {
+    const listIds = new Set(accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []));
+    return lists.where({ id: [...listIds] }).map((list) => {
+      const former = accessesIn(userId, list.id);
+      return { userId, listId: list.id, former, grant: memberGrantOf({ userId, mayReturn: true }, list, former)! };
+    });
+  });
+  const result = change();
+  for (const { userId, listId, former, grant } of held) {
+    const remaining = accessesIn(userId, listId);
+    if (!remaining.length || (replaceWorkspace(former) && !replaceWorkspace(remaining))) hide(listId, { userId }, grant);
+  }
+  return result;
+}
+
+/**
+ * Who gets a workspace sees no more of its lists than the giver, unless they do already. If nobody has decided on it, they see no more than
+ * before.
+ */
+function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, reason: Reason): void {
+  const member = groupId ? { groupId } : { userId };
+  const isDecided = reason !== 'consequence';
+  for (const { id: listId } of lists.where({ workspaceId })) {
+    const ofGiver = grantOf(isDecided ? reason : caller().holder, 'list', listId);
+    const isShown = isDecided && (!ofGiver || seesAll(ofGiver));
+    if (isShown || restrictions.first({ listId, ...member })) continue;
+    const present = userId ? grantOf({ userId }, 'list', listId) : null;
+    const seen = present && !present.isPublic ? present : ofGiver;
+    if (seen) hide(listId, member, seen);
+  }
+}
+
+/** Only accesses that an earlier version has stored, and that nobody has changed since, replace what the workspace gives. */
+const ofGroup = ({ groupId, listId }: Partial<StoredAccess>) => (groupId && listId ? { addsToWorkspace: true as const } : {});
+
+export function addAccess(access: Parameters<typeof accesses.insert>[0], reason: Reason = 'consequence'): StoredAccess {
+  if (access.workspaceId) hideFromMember(access.workspaceId, access, reason);
+  const added = accesses.insert({ ...access, ...ofGroup(access) });
+  if (added.listId && reason !== 'consequence') showAgain(added.listId, added);
+  return added;
+}
+
+export function updateAccess(former: StoredAccess, changes: Partial<StoredAccess>, reason: Reason = 'consequence'): StoredAccess {
+  const { listId, workspaceId } = former;
+  if (workspaceId && (changes.userId || reason === 'consequence')) hideFromMember(workspaceId, { ...former, ...changes }, reason);
+  // a group's access that replaced what the workspace gives does not do so any more
+  const concerned = replaceWorkspace([former]) ? holderIdsOf([former], { mayReturn: true }) : [];
+  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...ofGroup(former) }));
+  if (listId && reason !== 'consequence') showAgain(listId, changed);
+  return changed;
+}
+
+export function endAccess(access: StoredAccess, reason: Reason = 'consequence'): void {
+  const { id, listId } = access;
+  const concerned = listId && reason === 'consequence' ? holderIdsOf([access], { mayReturn: true }) : [];
+  keepHidden(concerned, () => accesses.remove(id));
+  if (listId && reason !== 'consequence') showAgain(listId, access, true);
+}
+
+const { ADDED_USER_TO_LIST, ...types } = CODES.activityTypes;
+const departures = [
+  types.REMOVED_USER_FROM_GROUP,
+  types.REMOVED_SUBGROUP_FROM_GROUP,
+  types.DEPRECATED_ORGANIZATION_GROUP,
+  types.REMOVED_USER_FROM_ORGANIZATION,
+];
+
+/**
+ * An earlier version gave an access of their own to those who left a group, to keep what it had hidden. Nobody gave it, so it ends. Its
+ * timestamp is that of the departure. Accesses that somebody has changed since, and those of former owners, are real ones.
+ */
+export function endKeptAccesses(): void {
+  const atTheTime = `"created_at" = accesses.data ->> 'created_at'`;
+  const kept = accesses.select(
+    `"userId" IS NOT NULL AND "listId" IS NOT NULL AND data ->> 'updated_at' = data ->> 'created_at'
+      AND EXISTS (SELECT 1 FROM activities WHERE ${atTheTime} AND "type" IN (${departures.join()}))
+      AND NOT EXISTS (SELECT 1 FROM activities WHERE ${atTheTime} AND "type" = ${ADDED_USER_TO_LIST} AND "listId" = accesses."listId")`,
+  );
+  for (const access of kept) endAccess(access);
+}
