@@ -2,8 +2,8 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
-import { makeList, shareList } from '../fixtures/lists';
-import { details, signIn, titles } from '../fixtures/screens';
+import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { addLine, details, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 // Auckland is ahead of UTC, so a day that was stored as a UTC timestamp would be one day early.
@@ -97,4 +97,31 @@ test('does not preselect a list of an organization that is hidden', async ({ pag
   await expect(page.getByText('Winter exhibition')).toHaveCount(0);
   await page.keyboard.press('Control+Shift+Space');
   await expect(list).toContainText('Diary');
+});
+
+test('Escape empties the lines for entries, subtasks and checklist items, and Ctrl+Z takes back what was added last', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada);
+  await makeField(ada, list, 'Steps', 'Subentries');
+  await makeEntry(ada, list, 'Move', {
+    checklists: [{ uuid: crypto.randomUUID(), name: 'Load', items: [{ uuid: crypto.randomUUID(), text: 'Crate', checked: false }] }],
+  });
+  await openAs(page, ada, list.path);
+  await titles(page).click();
+  const lineInDetails = details(page).locator('.tavrin-add-item-control [role="textbox"]');
+  for (const line of [lineInDetails, details(page).getByPlaceholder('Add an item'), addLine(page).first()]) {
+    await line.click();
+    await page.keyboard.type('Dentist');
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('Lunch');
+    await page.keyboard.press('Enter');
+    await expect(page.getByText('Lunch').first()).toBeVisible();
+    await page.keyboard.press('Control+z');
+    await expect(page.getByText('Lunch')).toHaveCount(0);
+    await expect(line).toBeFocused();
+  }
+  await expect(page.getByText('Dentist')).toHaveCount(0);
 });

@@ -11,6 +11,7 @@ import { textEllipsis } from '../../shared/constants/texts';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
 import type { TextKey } from '../../shared/utils/texts/textPlace';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { followAdding } from '../afterAdding';
 import { makeEntryCreation } from './entryCreation';
 import { makeSeveralEntries } from './severalEntries';
 
@@ -154,6 +155,7 @@ module('tavrin.viewModi')
           return;
         }
 
+        const adding = followAdding($injector, $scope, text$);
         let creations = 0;
 
         /** Texts that could not be saved and were put back at the start of the input. */
@@ -197,6 +199,7 @@ module('tavrin.viewModi')
           const text = text$.getValue();
           if (!text && isEmpty(listEntryPrototype)) return undefined;
           text$.setValue('');
+          adding.onAdded();
           return createEntry(text, selectedList$.getValue(), { listEntryPrototype, indexInBuffer });
         }
         function saveTyped() {
@@ -272,6 +275,15 @@ module('tavrin.viewModi')
             bound.onBlur({ args: { text: text$.getValue() } });
           },
           onEsc() {
+            const text = text$.getValue();
+            if (text) {
+              text$.setValue('');
+              $injector.get('TextEditing').onUndo(() => {
+                text$.setValue(text);
+                focus();
+              });
+              return;
+            }
             findInput().trigger('blur');
             active$.setValue(false);
           },
@@ -300,7 +312,7 @@ module('tavrin.viewModi')
             // while the input is empty, the list handles the keys that move the selection
             TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
               identifier,
-              (event) => text$.getValue() !== '' || !keysOfLists.has(Number(event.keyCode)),
+              (event) => !adding.isForPage(event) && (text$.getValue() !== '' || !keysOfLists.has(Number(event.keyCode))),
             );
           })
           .on('focusout', '.tavrin-ui-dynamic-input', () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier));

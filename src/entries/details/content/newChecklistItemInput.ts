@@ -1,9 +1,12 @@
+import type { KeyPress } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
+import { uniqueId } from '../../../binding/utils/uniqueId';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist } from '../../../shared/records';
 import type { TextKey } from '../../../shared/utils/texts/textPlace';
+import { followAdding } from '../../afterAdding';
 import { splitPastedText } from '../../splitPastedText';
 
 interface Bindings {
@@ -18,10 +21,13 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
     [
       '$attrs',
       '$element',
+      '$injector',
       '$scope',
       '$translate',
+      'EventKeyCodes',
       'MultilineTextService',
       'TavrinConfirmService',
+      'TavrinGlobalEventService',
       'TextDrafts',
       'tavgularComponentBindings',
       'tavrinIsOnMobile',
@@ -29,10 +35,13 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
     (
       $attrs,
       $element,
+      $injector,
       $scope,
       $translate,
+      EventKeyCodes,
       MultilineTextService,
       TavrinConfirmService,
+      TavrinGlobalEventService,
       TextDrafts,
       tavgularComponentBindings,
       isOnMobile,
@@ -45,7 +54,19 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       );
       const hasFocus$ = ObservableValue(false);
 
+      const adding = followAdding($injector, $scope, text$);
+      const identifier = uniqueId('new-checklist-item-');
+      const release = () => void TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier);
+      // Escape closes the entry only while the input is empty
+      const accepts = (event: KeyPress) => !adding.isForPage(event) && (text$.getValue() !== '' || event.keyCode !== EventKeyCodes.ESC);
+      hasFocus$.onChange((hasFocus) => {
+        if (hasFocus) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, accepts);
+        else release();
+      });
+      onScopeEnd($scope, release);
+
       function create(texts: readonly string[]) {
+        adding.onAdded();
         createItems({ items: texts.map((text) => ({ text, checked: false })) });
         // The new items have moved the input down, possibly behind the one for comments.
         setTimeout(() => $element.find('input')[0]?.scrollIntoView({ block: 'nearest' }));
@@ -80,6 +101,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
         text$,
         hasFocus$,
         onPaste,
+        clear: () => text$.setValue(''),
         createItem({ text }: { text: string }) {
           if (!text) return;
           text$.setValue('');
