@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { databaseFile, engine } from '../db/dataFolder';
-import { addFile, ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
+import { addFile, ask, codeOf, makeList, meet, publish, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -211,6 +211,16 @@ it('copies nothing that is hidden from whoever copies', async () => {
       [`${own[2].uuid}_text`]: `/i/${list.shortId}/${hidden.shortId}`,
     },
   ]);
+
+  // visitors do not learn who gets the answers to a form
+  const survey = await makeList(ada);
+  const settings = { hideBranding: true, confirmationEmail: ['ada@example.com'] };
+  await ask(ada, 'POST', `users/me/${survey.path}/views`, { name: 'Questions', type: 23, settings });
+  await publish(ada, survey, 'readOnlyListUser', eve);
+  const { id: surveyId } = await ask(eve, 'POST', `clone/list/${survey.id}/workspace/${id}`, {});
+  const views: any[] = await ask(eve, 'GET', `users/me/lists/${surveyId}/views`);
+  expect(views.at(-1)).toMatchObject({ name: 'Questions', settings: { hideBranding: true } });
+  expect(views.at(-1).settings).not.toHaveProperty('confirmationEmail');
 });
 
 it('a task edition uses the fields that a template has, and adds only those that are missing', async () => {

@@ -19,7 +19,7 @@ import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
 import { type FieldPair, makeTranslation, type Translation } from '../entries/translation';
 import { backgrounds } from '../files/backgrounds';
 import { mayReadFile } from '../files/downloads';
-import { copyFile, files } from '../files/files';
+import { copyFile, files, type StoredFile } from '../files/files';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { boardOrders } from './boardOrders';
@@ -27,6 +27,7 @@ import type { NewElement } from './elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory, visibleElements } from './elements';
 import { filters } from './filters';
 import { changeList, makeList } from './lists';
+import { asSetBy } from './ownViewSettings';
 import { makeView, views, visibleViews } from './views';
 import { makeWorkspace, visibleLists } from './workspaces';
 
@@ -54,7 +55,7 @@ function readOriginal(list: List, withEntries: boolean): Original {
     list,
     fields: visibleElements(list.id).filter((element) => !categoryOf(element).isStatic && isKnown(element)),
     entries: withEntries ? visibleOf(list.id, [...live, ...archivedModelsIn(list.id)]) : [],
-    seenViews: visibleViews({ listId: list.id }),
+    seenViews: visibleViews({ listId: list.id }).map((view) => asSetBy(caller().holder, view)),
     seenFilters: filters.where({ listId: list.id, deprecated_at: null }).filter(isPublicOrOwn),
   };
 }
@@ -163,6 +164,17 @@ interface Wanted {
   name?: string;
 }
 
+function copyPictures(
+  { imageId, coverImageId }: Pick<List, 'imageId' | 'coverImageId'>,
+  place: Pick<Partial<StoredFile>, 'listId' | 'workspaceId'>,
+) {
+  const copy = (id: number | null) => {
+    const file = files.get(id);
+    return file ? copyFile(file, { ...place, userId: caller().user!.id }).id : null;
+  };
+  return { imageId: copy(imageId), coverImageId: copy(coverImageId) };
+}
+
 /** Copies the settings of boards, views, saved filters and the list itself, which can name everything else. */
 function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { translate, newIdOf, newNameOf }: Translation): List {
   for (const [from, to] of pairs) {
@@ -177,15 +189,10 @@ function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { tra
     views.update(id, { description: translate(description), settings: translate(settings) });
   }
 
-  const picture = (id: number | null) => {
-    const file = files.get(id);
-    return file ? copyFile(file, { listId: copy.id, userId: caller().user!.id }).id : null;
-  };
   const background = backgrounds.get(list.backgroundId);
   return changeList(copy, {
     description: translate(list.description),
-    imageId: picture(list.imageId),
-    coverImageId: picture(list.coverImageId),
+    ...copyPictures(list, { listId: copy.id }),
     backgroundId: background && !background.listId ? background.id : null,
     // e-mail addresses and calendar URLs stay with the list that they were created for
     settings: translate(omit(list.settings, 'emails', 'iCalLink')),
@@ -246,6 +253,7 @@ export function copyWorkspace(workspace: Omit<Workspace, 'lists'>, user: StoredU
   }
   const copy = workspaces.update(made.id, {
     ...pick(workspace, ['iconClassNames', 'iconColor', 'iconBackgroundColor']),
+    ...copyPictures(workspace, { workspaceId: made.id }),
     description: translation.translate(workspace.description),
   });
   return { ...copy, lists: visibleLists(holder, copy.id) };
