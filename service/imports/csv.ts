@@ -8,7 +8,7 @@ import { caller } from '../http/caller';
 import { describedFailure, type Refusal } from '../http/errors';
 import { categoryIdOf } from '../lists/elements';
 import { makeList } from '../lists/lists';
-import { type ColumnType, proposeType, textColumn } from './csvColumns';
+import { type ColumnType, proposeTypes, textColumn } from './csvColumns';
 
 const MAXIMAL_COLUMNS = 200;
 const MAXIMAL_ROWS = 100_000;
@@ -66,12 +66,7 @@ function readTable(source: CsvSource) {
   const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
   const { settings, timezone } = caller().user!;
   const names = nameColumns(header, count);
-  const types = names.map((_, index) =>
-    proposeType(
-      rows.map((row) => row[index]),
-      { settings, timezone },
-    ),
-  );
+  const types = proposeTypes(rows, count, { settings, timezone });
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
   const primary = filled.find((index) => types[index] === textColumn) ?? filled[0] ?? 0;

@@ -73,3 +73,21 @@ export function proposeType(cells: readonly (string | undefined)[], reader: Read
   if (!filled.length) return textColumn;
   return [numberColumn(filled, reader), dateColumn(filled, reader)].find(({ read }) => filled.every(read)) ?? textColumn;
 }
+
+/** The rows by which the decimal format of a file is found. */
+const SAMPLE = 1000;
+
+export function proposeTypes(rows: readonly (readonly string[])[], count: number, { settings, timezone }: Reader): ColumnType[] {
+  const propose = (decimalFormat: UserSettings['decimalFormat']) =>
+    Array.from({ length: count }, (_, index) =>
+      proposeType(
+        rows.map((row) => row[index]),
+        { settings: { ...settings, decimalFormat }, timezone },
+      ),
+    );
+  const types = propose(settings.decimalFormat);
+  // "1.234" is a number in both formats, so the other columns tell how the file was written
+  const numbers = rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === 'Number'));
+  const [ofFile, own] = [numbers, []].map((texts) => findDecimalFormat(texts, settings.decimalFormat));
+  return ofFile === own ? types : propose(ofFile);
+}

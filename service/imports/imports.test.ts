@@ -106,6 +106,15 @@ it.each([
   await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
 });
 
+it('all columns of a file have the same decimal format', async () => {
+  const read = async (csv: string) => rowsOf(await importCsv(csv), ['Count', 'number'], ['Price', 'number']);
+  expect(await read('Name;Count;Price\nSoap;1.234;2,50\nPoster;5.678;12,00')).toEqual([
+    [1234, 2.5],
+    [5678, 12],
+  ]);
+  expect(await read('Name;Count;Price\nSoap;1,234;2.50')).toEqual([[1234, 2.5]]);
+});
+
 it('the title is the first column with texts, or else with any values', async () => {
   const titlesOf = async (csv: string) => {
     const entries: { displayString: string }[] = await ask(ada, 'POST', `lists/${(await importCsv(csv)).id}/entries/filter`, {
