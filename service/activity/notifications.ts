@@ -10,6 +10,7 @@ import {
   type NotificationType,
   type ResourceTag,
 } from '../../src/shared/records';
+import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
@@ -181,13 +182,13 @@ const mailSubjects: Record<NotificationType, string> = {
   [notificationTypes.WORKSPACE_SHARE]: 'You were added to a workspace',
   [notificationTypes.PERSON_ADDED]: 'You were assigned to $1',
   [notificationTypes.MENTION]: 'You were mentioned in a comment on $1',
-  [notificationTypes.REMINDER]: 'A reminder is due',
+  [notificationTypes.REMINDER]: 'Reminder: $1',
   [notificationTypes.PRIVATE_CHAT]: 'You have a new message',
   [notificationTypes.GROUP_CHAT]: 'There is a new message in your group',
   [notificationTypes.REACTION]: 'Somebody reacted to your comment',
 };
 
-/** Names the entry, and quotes the comment, as the receiver may see them. */
+/** Names the entry with the date of its reminder, and quotes the comment, as the receiver may see them. */
 function mailNotification(receiver: StoredUser, shown: Notification): void {
   const { notificationType, listShortId, listEntryShortId, listEntryDisplayString, workspaceShortId, workspaceName, listName } = shown;
   const address = toUser(receiver).email;
@@ -198,7 +199,14 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   const isOfSeveral = shown.activityType === activityTypes.BULK_COUNT;
   const subject = mailSubjects[notificationType].replace('$1', () => (isOfSeveral ? `several entries in ${name}` : name));
   const comment = shown.activityType === activityTypes.COMMENT ? markdownToPlain(shown.activityMessage ?? '') : '';
-  const text = [comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`, 'Open the link to see it.'].filter(Boolean).join('\n\n');
+  const date = getDateDisplayString({
+    startDate: shown.reminderDate,
+    hasTime: !isDayDate(shown.reminderDate ?? ''),
+    timezone: receiver.timezone,
+    userSettings: receiver.settings,
+  });
+  const quoted = comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`;
+  const text = [date, quoted, 'Open the link to see it.'].filter(Boolean).join('\n\n');
   sendMail(address, subject, text, listShortId ? inList : `/w/${workspaceShortId}`);
 }
 

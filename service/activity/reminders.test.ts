@@ -60,6 +60,34 @@ it('follows the date of its field, and can be postponed, completed and deleted',
   expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
 });
 
+it('does not ring before the date of a finished task, but at a time that was set, and its mail names the entry and the date', async () => {
+  const inPemmo = { 'tavrin-app-type': 'pemmo' };
+  const { id } = await ask(ada, 'POST', `workspaces/${list.workspaceId}/lists`, { name: 'Chores' }, inPemmo);
+  const elements = await ask(ada, 'GET', `lists/${id}/elements`);
+  const [stage, due] = ['stage', 'dueDate'].map((tag) => elements.find(({ resourceTags }: any) => resourceTags[0]?.tag === tag));
+  const done = stage.elementData.predefinedCategories.find(({ name }: any) => name === 'Done').id;
+  const title = `${elements.find(({ isPrimary }: any) => isPrimary).uuid}_text`;
+  const notification = { email: true, notification: true };
+  await ask(ada, 'PUT', 'users/me/settings', { notificationSettings: { reminders: notification } });
+
+  const remind = async (name: string, values: object) => {
+    const date = { [`${due.uuid}_date`]: inTime(HOUR + 2500), [`${due.uuid}_hasTime`]: true };
+    const entry = await ask(ada, 'POST', `lists/${id}/entries`, { [title]: name, ...date, ...values });
+    const before = { uuid: uuid(), listId: id, entryId: entry.id, elementId: due.id, offset: '1 hour' };
+    const fixed = { uuid: uuid(), listId: id, entryId: entry.id, elementId: null, alarmDate: inTime(2500) };
+    await ask(ada, 'POST', 'users/me/reminders', { reminders: [before, fixed] });
+    return [before.uuid, fixed.uuid];
+  };
+  const [finished, open] = [await remind('Dishes', { [`${stage.uuid}_categories`]: [done] }), await remind('Dentist', {})];
+  const overdue = async () => (await ask(ada, 'GET', 'users/me/reminders?overdue=true')).reminders.map((reminder: any) => reminder.uuid);
+  const set = new Set<string>([...finished, ...open]);
+  const ringing = async () => (await overdue()).filter((id: string) => set.has(id)).sort();
+  await vi.waitFor(async () => expect(await ringing()).toEqual([finished[1], ...open].sort()), 10_000);
+  const { email } = await ask(ada, 'GET', 'users/me');
+  const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+  expect(body).toMatch(/Reminder: “Dentist”[^“]*\d+\/\d+\/\d{4} \d+:\d\d [AP]M/);
+});
+
 it('moves with the day of its field when its user is in another time zone', async () => {
   const day = inTime(96 * HOUR).slice(0, 10);
   const entry = await list.add('Travel', { [`${list.byName.Day.uuid}_date`]: day });

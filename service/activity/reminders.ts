@@ -3,11 +3,13 @@ import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '.
 import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import { grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
+import { taskDataOf } from '../entries/tasks';
 import { nameInSentence } from '../entries/titles';
 import { dateRemindersChanged, entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
 import { seenBy } from '../http/caller';
@@ -281,13 +283,29 @@ entryDeleted.listen(({ id: entryId }) => {
 
 /* ------------------------------------------------------------------- going off */
 
-/** Fires every alarm that is due, once. */
+/** Whether the reminder's entry is a finished task in any edition that shows it. */
+function isDone({ listId, entryId }: StoredReminder): boolean {
+  const [list, entry] = [lists.get(listId), getEntry(entryId)];
+  return Boolean(
+    entry &&
+      list?.resourceTags.some(({ appType }) => {
+        const task = taskDataOf(list, appType);
+        return task && isTaskDone(entry, task);
+      }),
+  );
+}
+
+/** Fires every alarm that is due, once. The date of a finished task needs no reminder any more, but a time that the user has set does. */
 export function fireReminders(): void {
   const due = reminders.select(
     '"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate" ORDER BY "alarmDate", id LIMIT 1000',
     currentTime(),
   );
   for (const reminder of due) {
+    if (reminder.elementId && isDone(reminder)) {
+      pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
+      continue;
+    }
     pushReminder('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
     if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
   }

@@ -52,7 +52,16 @@ module('tavrin.reminders').factory(
         apply(loaded);
         return reminders;
       }
-      const load = () => void loadReminders().catch((error) => console.warn('The reminders could not be loaded.', error));
+      let hasFailed = false;
+      async function load() {
+        try {
+          await loadReminders();
+          hasFailed = false;
+        } catch (error) {
+          hasFailed = true;
+          console.warn('The reminders could not be loaded.', error);
+        }
+      }
       const reloadSoon = debounce(load, reloadWait, { leading: true });
 
       const update = (uuid: string, payload: Parameters<ReturnType<typeof TavrinStore.reminder>['update']>[0]) =>
@@ -68,13 +77,14 @@ module('tavrin.reminders').factory(
           TavrinStore.reminders().subscribe(({ added, changed, removed }) => {
             if (added?.length || changed?.length) apply(unionBy(added ?? [], changed ?? [], reminders, 'uuid'));
             else if (removed?.length) apply(differenceBy(reminders, removed, 'uuid'));
-            else reloadSoon();
+            else void reloadSoon();
           });
           onFieldsGone({ $rootScope, TavrinStore }, (isGone) => apply(reject(reminders, isGone)));
           onUserChange(AuthenticationService, (userId) => {
             apply([]);
-            if (userId) load();
+            if (userId) void load();
           });
+          TavrinStore.onConnectionChanged(({ onLine }) => void (onLine && hasFailed && load()));
         },
 
         getReminders({ listId, entryIds, elementId } = {}) {

@@ -45,6 +45,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       TavrinLanguageService: { dateLocale$ },
       TavrinStore: {
         isOnline: () => isOnline,
+        onConnectionChanged: () => () => {},
         reminders: () => ({
           subscribe: (callback: typeof notify) => {
             notify = callback;

@@ -55,6 +55,8 @@ module('tavrin.reminders').factory(
       let thereAreMoreResults = false;
       let isLoading = false;
       let resetId = 0;
+      /** Whether reminders may be missing that were due while the server could not be reached. */
+      let lacksServer = false;
       let noticedUntil = new Date().toISOString();
 
       const wantsToasts = () =>
@@ -193,7 +195,12 @@ module('tavrin.reminders').factory(
 
       /** The page has all reminders with their titles, but only the server knows which ones were completed elsewhere just now. */
       async function loadOverdue(limit: number) {
-        if (TavrinStore.isOnline()) return ReminderService.getOverdueReminders({ skip: 0, limit });
+        lacksServer = true;
+        if (TavrinStore.isOnline()) {
+          const response = await ReminderService.getOverdueReminders({ skip: 0, limit });
+          lacksServer = false;
+          return response;
+        }
         const overdue = findOverdue(ReminderService.getReminders());
         return { reminders: overdue.slice(0, limit), remainingReminderCount: Math.max(0, overdue.length - limit) };
       }
@@ -234,6 +241,7 @@ module('tavrin.reminders').factory(
           });
           ReminderService.onChange((change) => change && follow(change.newReminders));
           setInterval(() => void showMissed(), refreshInterval);
+          TavrinStore.onConnectionChanged(({ onLine }) => void (onLine && lacksServer && loadMore()));
           onUserChange(AuthenticationService, (userId) => {
             reset();
             if (userId) void loadMore();
