@@ -97,6 +97,7 @@ module('tavrin.ui').factory(
     return {
       whenTabsAreKnown: Promise.all([tab.whenKnown, converting]).then(() => {}, console.info),
       get: (place) => read(fullKeyOf(place)),
+      getOfAllTabs: (place) => readAll(fullKeyOf(place)),
       set(place, draft) {
         const fullKey = fullKeyOf(place);
         // what visitors have typed into an input survives a reload of the tab, but not a change of a stored text

@@ -62,6 +62,16 @@ test('signing out names what would be lost, and asks nothing if all is saved', a
   await later.keyboard.press('Control+Enter');
   const read = async () => (await ada.request('GET', `/api/v1/lists/${list.id}/entries/${uuid}`)).body[`${notes.uuid}_text`];
   await expect.poll(read).toBe('Serviced in May');
+
+  const comment = details(later).getByPlaceholder(/comment/i);
+  await comment.click();
+  await later.keyboard.type('Half-written');
+  await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).toContain('Half-written');
+  const other = await later.context().newPage();
+  await other.goto('/logout');
+  await expect(other.getByRole('alertdialog', { name: 'Sign out anyway?' })).toContainText('Boiler: Half-written');
+  await other.close();
+  await comment.fill('');
   await later.goto('/logout');
   await expect(later).toHaveURL(/login/);
 });

@@ -24,10 +24,11 @@ export async function describeUnsavedWork($injector: Injector): Promise<string[]
   const TextDrafts = $injector.get('TextDrafts');
   const describe = (name: string, text: string) =>
     name ? labelled(shorten(name, longest), shorten(text, longest)) : shorten(text, longest);
-  const drafts = TextDrafts.getKeys().flatMap((key) => {
-    const text = readTyped(TextDrafts.get(key));
-    return text.trim() ? { text, place: typeof key === 'string' ? {} : key } : [];
-  });
+  const drafts = TextDrafts.getKeys().flatMap((key) =>
+    TextDrafts.getOfAllTabs(key)
+      .map(readTyped)
+      .flatMap((text) => (text.trim() ? { text, place: typeof key === 'string' ? {} : key } : [])),
+  );
   return uniq([
     ...(await Promise.all(drafts.map(async ({ text, place }) => describe(await findPlaceName($injector, place), text)))),
     ...readLostTexts($injector).map(({ name, text }) => describe(name, text)),

@@ -25,6 +25,8 @@ export interface TextDrafts {
   /** Before that, the drafts of other open tabs seem to be left over from closed ones. */
   readonly whenTabsAreKnown: Promise<void>;
   get(key: TextKey): TextDraft | null;
+  /** Returns the stored drafts of a text, including those of other open tabs. */
+  getOfAllTabs(key: TextKey): readonly TextDraft[];
   /** Is stored shortly after, and at the latest when the page is hidden. An empty draft without a former text is removed. */
   set(key: TextKey, draft: TextDraft): void;
   remove(key: TextKey): void;
