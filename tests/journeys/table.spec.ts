@@ -85,17 +85,19 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await press(page, 'Tab', 'Tab', 'Enter');
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('Press\n');
-  await press(page, 'Shift+Tab', 'Enter');
+  await expect(dialog.getByRole('textbox')).toHaveValue('');
+  await press(page, 'Tab');
   await expect(cell(2, 'Area')).toHaveText('LoansPress');
   await dialogHasClosed(page);
 
-  await press(page, 'ArrowRight', 'Enter');
+  await press(page, 'Enter');
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('03/04/2031\n');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
   await dialogHasClosed(page);
+  await expect(cell(3, 'Due')).toHaveClass(/control-selected/);
 
-  await press(page, 'ArrowRight', 'Enter');
+  await press(page, 'ArrowUp', 'ArrowRight', 'Enter');
   await dialog.getByRole('button', { name: 'Remove' }).focus();
   await press(page, 'Enter');
   await expect(cell(2, 'Owner')).toHaveText('');
@@ -162,7 +164,7 @@ test("text typed right after the key that opens a cell's dialog goes into its in
   await dialogHasClosed(page);
 
   // open the dialog, fill it in and leave it
-  await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Enter', 'Tab');
+  await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Tab');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
   await dialogHasClosed(page);
@@ -229,6 +231,7 @@ test('edits cells by mouse, and copies and pastes them', async ({ page, service 
   await press(page, 'Enter');
   await expect(cell(1, 'Due')).toContainText('2031');
   await dialogHasClosed(page);
+  await press(page, 'ArrowUp');
   const [{ id }] = await loadEntries(ada, list);
   const inTheAfternoon = { date: '2031-03-04T14:30:00.000Z', hasTime: true };
   await ask(ada, 'PUT', `lists/${list.id}/entries/${id}`, toEntryValues(list.fields.Due, inTheAfternoon));

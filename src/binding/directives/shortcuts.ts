@@ -23,6 +23,7 @@ module('tavrin.shortcut').directive(
           () => $scope.$eval($attrs.getShortcutScope),
           () => $scope.$eval($attrs.shouldPropagateEventsFurther) ?? true,
           (shortcutAction, event) => $scope.$eval($attrs.onShortcut, { shortcutAction, event }),
+          (type) => $scope.$eval($attrs.isShortcutAvailable, { type }) ?? true,
         );
         this.hasKeyListenerAccess = matcher.hasKeyListenerAccess;
 

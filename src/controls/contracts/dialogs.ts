@@ -20,6 +20,10 @@ export interface DateEditParameters {
   showDuration?: boolean;
   showReminder?: boolean;
   showClearDate?: boolean;
+  /** Shown instead of the date, for a text that is no date. */
+  text?: string;
+  /** Called with such a text when the dialog is submitted. Without it, the dialog stays open. */
+  onUnreadable?: (text: string) => void;
 }
 
 export interface RichTextParameters {

@@ -4,6 +4,13 @@ import type { HeldKey } from '../../binding/keys/typeAhead';
 import type { List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { VirtualScrollerApi } from '../../ui/contracts';
 
+export interface CellMove {
+  x: number;
+  y: number;
+  /** Continues in the next or previous row at the end of a row. */
+  tabBehavior?: boolean;
+}
+
 /** The value to edit in a dialog, and the cell that the dialog covers. */
 export interface ValueTarget {
   list: List;
@@ -12,6 +19,8 @@ export interface ValueTarget {
   domElement: Element | JQLite;
   /** Defaults to the field's name. */
   title?: string;
+  /** Selects another cell after a key has closed the dialog: Enter the one below, and Tab the next one. */
+  goOn(by: CellMove): PromiseLike<unknown>;
   /** For cells that show the values before they are stored. */
   save?(values: Record<string, unknown>, formerValues?: Record<string, unknown>): PromiseLike<unknown>;
 }
@@ -61,9 +70,8 @@ export interface OpenValueDialog {
 export interface ValueDialogs {
   /** With `isQuickEdit`, plain text on a single line is edited without a header. */
   text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
-  link(target: ValueTarget & { link: string }): OpenValueDialog;
-  /** Also takes the first character of a number. */
-  number(target: ValueTarget & { number: number | string | null }): OpenValueDialog;
+  /** For numbers and links. */
+  line(target: ValueTarget): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;
   categories(target: ValueTarget): OpenValueDialog;
   /** For persons, files, references, subentries and dependencies, whose value controls save each change themselves. */
@@ -137,6 +145,8 @@ export interface ControlServiceArrowNavigation {
   selectCellAt(cell: { rowIndex: number; columnIndex: number }): Promise<void>;
   /** Ends and saves the edit if it is in this cell. The cell stays selected. */
   setToRead(scope: TableCellControlScope): void;
+  /** Selects another cell after a dialog has ended the edit. */
+  goOn(by: CellMove): Promise<void>;
   /** Selects this cell and starts to edit it. */
   edit(scope: TableCellControlScope): Promise<void>;
   isEditing(): boolean;
@@ -156,8 +166,8 @@ declare module '../../framework/injectables' {
     CellTexts: CellTexts;
     drawCellValue: DrawCellValue;
     ControlServiceArrowNavigation: ControlServiceArrowNavigation;
-    /** Opens the editor for the field's type over a cell. Does nothing for types without an editor. */
-    enterControlEditMode: (parameters: Omit<ValueTarget, 'title'> & { initialInput?: string | null }) => void;
+    /** Opens the editor for the field's type over a cell. Resolves with false if there is none, or if the user may not edit the value. */
+    enterControlEditMode: (target: Omit<ValueTarget, 'title'>) => PromiseLike<boolean>;
   }
 }
 

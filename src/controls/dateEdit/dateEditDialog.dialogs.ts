@@ -4,6 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
+import { readDateInput } from '../../shared/utils/dates/readDates';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndWithStart, readDateTime } from './dateEditState';
@@ -27,6 +28,8 @@ const descriptions = {
   showReminder: { ...flag },
   minDate: date,
   showClearDate: { ...flag },
+  text: { type: ['string', 'undefined'] },
+  onUnreadable: typed<DateEditParameters['onUnreadable']>('function', 'undefined'),
 } as const;
 
 const cleared: DateEditResult = { date: null, hasTime: null, endDate: null, duration: null, reminder: null };
@@ -117,10 +120,18 @@ const makeController = (parameters: Parameters) =>
       }
       limitEndPickers(end, readStart(), hasTime());
 
-      /** Accepts days and months without leading zeros. */
+      /** Accepts days and months without leading zeros, and other ways to write a date that have only one meaning. */
       function parse({ type, text }: DateField) {
         const strict = moment(text, getFormat(type), true);
-        return strict.isValid() || type === 'time' || !getPattern().test(text) ? strict : moment(text, getFormat(type));
+        if (strict.isValid() || type === 'time') return strict;
+        const date = getPattern().test(text) ? moment(text, getFormat(type)) : strict;
+        const written = date.isValid() ? undefined : readDateInput(text, getFormat(type));
+        return written?.date && !written.hasTime && !written.endDate ? moment(written.date) : date;
+      }
+      if (parameters.text) {
+        start.date.text = parameters.text;
+        start.date.value = parse(start.date);
+        setInvalid([start.date], true);
       }
 
       function onPicked(field: DateField) {
@@ -184,7 +195,7 @@ const makeController = (parameters: Parameters) =>
       window.addEventListener('click', noteClick, true);
       onScopeEnd($scope, () => window.removeEventListener('click', noteClick, true));
 
-      $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
+      $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject, rejectWithoutQuestion }) => {
         const { clickOutside, stateChange, toggleButtonDestroyed } = $dialog.reasonsToClose;
         const isChangeOfPage = reasonToClose === stateChange || reasonToClose === toggleButtonDestroyed;
         const isClickOutside = reasonToClose === clickOutside || (isChangeOfPage && isClickedOutside);
@@ -197,6 +208,10 @@ const makeController = (parameters: Parameters) =>
         const result = buildResult();
         if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
         if (isValid()) return resolve(result);
+        if (parameters.onUnreadable && !readStart().isValid()) {
+          parameters.onUnreadable(hasTime() ? `${start.date.text} ${start.time.text}` : start.date.text);
+          return rejectWithoutQuestion();
+        }
         console.log('The date is invalid: ', readStart());
         void showWhatIsInvalid();
       });

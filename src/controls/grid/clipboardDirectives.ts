@@ -6,8 +6,7 @@ import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
-import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { copyCell, fromClipboardText, getPrintableCharacter, readPasted, toClipboardText } from './clipboardValues';
+import { getPrintableCharacter, readPasted } from './clipboardValues';
 
 /** Listens on the document while the view has the keyboard access and the user is not typing in a text input. */
 function listen<Type extends 'copy' | 'paste' | 'keypress'>(
@@ -31,16 +30,11 @@ lazyModule('tavrin.controls.grid')
   .directive(
     'tavrinValuesCopyAndPaste',
     inject(
-      ['AuthenticationService', 'CollectionService', 'CollectionServiceSelectedEntries', 'DateControlService', 'TavrinStore'],
-      (AuthenticationService, CollectionService, selection, DateControlService, TavrinStore) => ({
+      ['CellTexts', 'CollectionService', 'CollectionServiceSelectedEntries', 'TavrinStore'],
+      (CellTexts, CollectionService, selection, TavrinStore) => ({
         restrict: 'A',
         require: 'tavrinShortcuts',
         link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: unknown, shortcuts: ShortcutsController) {
-          const getFormats = () => ({
-            getFormat: DateControlService.getFormat,
-            decimalFormat: AuthenticationService.getUserSettings().decimalFormat,
-          });
-
           /** If a cell is selected, the event is handled here even if the value cannot be copied or pasted. */
           function takeCell(event: Event) {
             const ofList = { listId: scope.list.id };
@@ -52,22 +46,20 @@ lazyModule('tavrin.controls.grid')
             const listElement = CollectionService.getElements().find(({ uuid }) => uuid === elementUuids[0]);
             if (!listEntry) return void console.error('handleCopyShortcut: listEntry not found.', entryUuids);
             if (!listElement) return void console.error('handleCopyShortcut: listElement not found.', elementUuids);
-            return { listEntry, listElement, categoryName: getElementCategoryName(listElement, TavrinStore.getEcMap()) };
+            return { listEntry, listElement };
           }
 
           listen(scope, shortcuts, 'copy', (event) => {
             const cell = takeCell(event);
-            if (cell) copyCell(event.clipboardData, cell, toClipboardText(cell, getFormats()));
+            if (cell) CellTexts.copy(event, cell);
           });
 
           listen(scope, shortcuts, 'paste', async (event) => {
             const readFor = readPasted(event);
             const cell = readFor && takeCell(event);
             const text = cell && readFor(cell.listElement);
-            const values = cell && text !== undefined && fromClipboardText(text, cell, getFormats());
-            if (!values) return;
-            if (!(await hasRight(TavrinStore, scope.list, 'updateListEntries'))) return;
-            await TavrinStore.dispatch(TavrinStore.entry({ listId: scope.list.id, uuid: cell.listEntry.uuid }).update(values));
+            if (!cell || text === undefined || !(await hasRight(TavrinStore, scope.list, 'updateListEntries'))) return;
+            await CellTexts.write({ ...cell, list: scope.list, listEntry: TavrinStore.withOwnChanges(cell.listEntry) }, text);
           });
         },
       }),

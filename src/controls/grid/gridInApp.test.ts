@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
+import { record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { viewTypes } from '../../shared/constants/views';
 import type { ListElement } from '../../shared/records';
@@ -51,15 +52,19 @@ test('tavrinEntryCellContent shows values as text, follows its entry and toggles
   await stored('Checkbox', 'checked').toBe(true);
 });
 
-test('enterControlEditMode starts with the typed character; Enter saves the value, and Escape does not', async () => {
+test('a typed character opens the editor and replaces the value; Enter saves it and goes on, and Escape does not', async () => {
   const { list, listEntry, fieldOf, stored } = await setUp({
     Number: { number: 5 },
     Link: { link: 'a.example' },
     Textfield: { text: 'Note' },
   });
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
-  const edit = (name: string, initialInput: string) =>
-    app.get('enterControlEditMode')({ list, listEntry, listElement: fieldOf(name), domElement: element.children(), initialInput });
+  const goOn = vi.fn(async () => {});
+  function edit(name: string, key: string) {
+    const target = { list, listEntry, listElement: fieldOf(name) };
+    const openEditor = () => app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn });
+    app.get('CellTexts').type(target, record(new KeyboardEvent('keydown', { key })), openEditor);
+  }
   const dialog = page.getByRole('dialog');
 
   edit('Number', '7');
@@ -67,6 +72,7 @@ test('enterControlEditMode starts with the typed character; Enter saves the valu
   await userEvent.keyboard('1,5{Enter}');
   await stored('Number', 'number').toBe(71.5);
   await expect.element(dialog).not.toBeInTheDocument();
+  expect(goOn.mock.calls).toEqual([[{ x: 0, y: 1 }]]);
   edit('Number', '-');
   await expect.element(dialog.getByRole('textbox')).toHaveFocus();
   await userEvent.keyboard('3{Enter}');
@@ -74,28 +80,30 @@ test('enterControlEditMode starts with the typed character; Enter saves the valu
   await expect.element(dialog).not.toBeInTheDocument();
 
   edit('Link', '/');
-  await expect.element(dialog.getByRole('textbox')).toHaveValue('a.example/');
+  await expect.element(dialog.getByRole('textbox')).toHaveValue('/');
   await expect.element(dialog.getByRole('textbox')).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
 
   edit('Textfield', 's');
-  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Notes');
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent(/^s$/);
   await userEvent.keyboard('{Escape}');
   await stored('Link', 'link').toBe('a.example');
   await expect.element(dialog).not.toBeInTheDocument();
   // undo brings the typed text back
   await userEvent.keyboard('{Control>}z{/Control}');
-  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Notes');
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent(/^s$/);
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
 
   // the row has not received the change yet
   const TavrinStore = app.get('TavrinStore');
-  const change = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update({ [`${fieldOf('Textfield').uuid}_text`]: 'Newer' });
+  const change = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update({
+    [`${fieldOf('Textfield').uuid}_text`]: 'New\nlines',
+  });
   void TavrinStore.dispatch(change);
-  edit('Textfield', 's');
-  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Newers');
+  await app.get('enterControlEditMode')({ list, listEntry, listElement: fieldOf('Textfield'), domElement: element.children(), goOn });
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent(/New\s*lines/);
   await userEvent.keyboard('{Escape}');
 });
 
@@ -104,7 +112,7 @@ test('opening a number and closing it again does not cut its decimals', async ()
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
   const dispatch = vi.spyOn(app.get('TavrinStore'), 'dispatch');
   const listElement = { ...fieldOf('Number'), elementData: { format: { name: 'integer' } } } as ListElement;
-  app.get('enterControlEditMode')({ list, listEntry, listElement, domElement: element.children(), initialInput: '' });
+  await app.get('enterControlEditMode')({ list, listEntry, listElement, domElement: element.children(), goOn: vi.fn() });
   const dialog = page.getByRole('dialog');
   await expect.element(dialog.getByRole('textbox')).toHaveValue('8.9');
   await userEvent.keyboard('{Enter}');

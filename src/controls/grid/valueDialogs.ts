@@ -1,11 +1,12 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
-import { holdLate, isTyped, record } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, holdLate, isTyped, record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { isTextField } from '../../binding/utils/focus';
+import { isTextField, isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
@@ -14,9 +15,9 @@ import type { ListEntry, PredefinedCategory, TextType } from '../../shared/recor
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TypedText } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+import { type EditorKind, findMove } from './goOn';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -35,6 +36,7 @@ lazyModule('tavrin.controls.grid').factory(
     [
       '$injector',
       '$q',
+      'CellTexts',
       'CollectionService',
       'DateControlService',
       'tavrinIsOnMobile',
@@ -42,22 +44,55 @@ lazyModule('tavrin.controls.grid').factory(
       'TavrinStore',
       'TavrinUiDialogService',
     ],
-    ($injector, $q, CollectionService, DateControlService, isOnMobile, tavrinLazyLoad, TavrinStore, { createDialog }): ValueDialogs => {
+    (
+      $injector,
+      $q,
+      CellTexts,
+      CollectionService,
+      DateControlService,
+      isOnMobile,
+      tavrinLazyLoad,
+      TavrinStore,
+      { createDialog, openDialogContainers$ },
+    ): ValueDialogs => {
       const entryModel = ({ list, listEntry }: ValueTarget) => TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
       const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
       const categoryNameOf = (element: { elementcategory: number }) => getElementCategoryName(element, TavrinStore.getEcMap());
-      const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
       const save = (target: ValueTarget, values: object, formerValues?: Record<string, unknown>): PromiseLike<unknown> =>
         target.save?.({ ...values }, formerValues) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }), { formerValues });
 
+      /** Enter and Tab save the value and go on to another cell, which gets the following keys. */
+      function followLeavingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
+        const ended = new AbortController();
+        closed.then(() => ended.abort(), noop);
+        function onKeyDown(event: KeyboardEvent) {
+          const top = openDialogContainers$.getValue().at(-1)?.controller;
+          const root = top?.rootDialog$.getValue();
+          const by = root && top?.toggleElement?.[0] === jQuery(domElement)[0] ? findMove(event, kind) : undefined;
+          if (!by) return;
+          event.preventDefault();
+          event.stopPropagation();
+          holdKeysDuring(async () => {
+            await top!.submitDialog(root!, reasonsToCloseDialog.submitShortcut);
+            // a dialog that asks or reports something stays open, and gets the keys
+            if (!root!.isClosed) return;
+            await closed;
+            await goOn(by);
+          });
+        }
+        // before the controls in the dialog use the keys, but after they were held back
+        document.addEventListener('keydown', onKeyDown, { capture: true, signal: ended.signal });
+      }
+
       function show<Result>(
-        { domElement, list }: ValueTarget,
+        target: ValueTarget,
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
-        options: DialogOptions,
+        { kind, ...options }: DialogOptions & { kind: EditorKind },
         handleResult: (result: Result) => unknown,
         hasField = true,
       ): OpenValueDialog {
+        const { domElement, list } = target;
         let handle: DialogHandle<Result> | undefined;
         let isWithdrawn = false;
         const result = $q.when(dialog).then((made) => {
@@ -67,7 +102,10 @@ lazyModule('tavrin.controls.grid').factory(
           return made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
         });
         // The store reports refused changes.
-        result.then(handleResult).catch((reason) => isCancel(reason) || console.warn('The value was not changed.', reason));
+        result.then(handleResult).catch((reason) => {
+          if (reason === reasonsToCloseDialog.escKeyPress) CellTexts.forgetUnsaved(target);
+          if (!isCancel(reason)) console.warn('The value was not changed.', reason);
+        });
         const forget = () => {
           handle = undefined;
         };
@@ -77,23 +115,9 @@ lazyModule('tavrin.controls.grid').factory(
           handle?.[how](reason);
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
+        followLeavingKeys(target, closed, kind);
         if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
-      }
-
-      function showInput<Value>(target: ValueTarget, type: 'text' | 'number', initial: Value, handleResult: (value: Value) => unknown) {
-        const dialog = createDialog<Value>({
-          title: titleOf(target),
-          showHeader: false,
-          templateUrl: '/lazy-modules/tavrin.controls.grid/input-dialog',
-          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            const input$ = ObservableValue.withOptions(initial);
-            const placeholder = type === 'number' ? 'CONTROLS.NUMBER.ENTER_A_NUMBER' : 'CONTROLS.LINK.ENTER_A_LINK';
-            expose($scope, { input$, type, placeholder, label: titleOf(target) });
-            keepOnClickOutside($dialog, input$.getValue);
-          }),
-        });
-        return show(target, dialog, { isForm: true, submitOnEnter: true }, handleResult);
       }
 
       /** Images in a text are stored in the first Files field. */
@@ -158,29 +182,36 @@ lazyModule('tavrin.controls.grid').factory(
             hideHeaderForSingleLinePlainText: isQuickEdit && !isModal,
             ...(!isModal && { dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] }),
           });
-          const options: DialogOptions = { mode: isModal ? 'modal' : 'dropdown', isForm: true };
-          const shown = show(target, dialog, options, (result) => {
+          const mode = isModal ? 'modal' : 'dropdown';
+          const shown = show(target, dialog, { kind: isOneLine && !isModal ? 'text' : 'lines', mode, isForm: true }, (result) => {
             const businessData = { ...listElement.businessData, textType: result.defaultTextType };
             return result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData }));
           });
           return { ...shown, abandon: shown.submit };
         },
 
-        link: ({ link, ...target }) =>
-          showInput<string | null>(target, 'text', link, (input) => {
-            const isChanged = (input || null) !== (getEntryValue(target.listEntry, target.listElement, 'link') || null);
-            return isChanged && save(target, toEntryValues(target.listElement, { link: input || null }));
-          }),
-
-        number: ({ number: initial, ...target }) =>
-          showInput<string>(target, 'number', toNumberInput(initial, getDecimalFormat()), (input) => {
-            const stored = getEntryValue(target.listEntry, target.listElement, 'number') ?? null;
-            // Do not parse an unchanged input: a field of whole numbers may still hold 8.9, which would become 8.
-            if (input === toNumberInput(stored, getDecimalFormat())) return undefined;
-            const number = readNumberInput(input, getDecimalFormat(), target.listElement);
-            // an invalid number changes nothing
-            return number !== undefined && number !== stored && save(target, toEntryValues(target.listElement, { number }));
-          }),
+        line(target) {
+          const shown = CellTexts.getUnsaved(target) ?? CellTexts.getText(target);
+          const isNumber = categoryNameOf(target.listElement) === 'Number';
+          const dialog = createDialog<string>({
+            title: titleOf(target),
+            showHeader: false,
+            templateUrl: '/lazy-modules/tavrin.controls.grid/input-dialog',
+            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const input$ = ObservableValue(shown);
+              expose($scope, {
+                input$,
+                inputMode: isNumber ? 'decimal' : 'text',
+                placeholder: isNumber ? 'CONTROLS.NUMBER.ENTER_A_NUMBER' : 'CONTROLS.LINK.ENTER_A_LINK',
+                label: titleOf(target),
+                // the first click selects a number
+                selectsText: isNumber && !isUsingKeyboard(),
+              });
+              keepOnClickOutside($dialog, input$.getValue);
+            }),
+          });
+          return show(target, dialog, { kind: 'line', isForm: true }, (input) => input !== shown && CellTexts.write(target, input));
+        },
 
         date(target) {
           const { list, listElement, listEntry } = target;
@@ -204,8 +235,11 @@ lazyModule('tavrin.controls.grid').factory(
                 : null,
             duration: getEntryValue(listEntry, listElement, 'duration') ?? null,
             reminder: oldReminder as DateEditParameters['reminder'],
+            text: CellTexts.getUnsaved(target),
+            onUnreadable: (text) => void CellTexts.write(target, text),
           });
-          return show(target, dialog, {}, async (result) => {
+          return show(target, dialog, { kind: 'form' }, async (result) => {
+            CellTexts.forgetUnsaved(target);
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid });
             const isChanged = Object.entries(updates).some(([key, value]) => !isEqual(value ?? null, listEntry[key as never] ?? null));
             if (isChanged) await save(target, updates);
@@ -242,7 +276,7 @@ lazyModule('tavrin.controls.grid').factory(
           return show(
             target,
             dialog,
-            { isForm: true },
+            { kind: 'search', isForm: true },
             (categories) => categories && save(target, toEntryValues(listElement, { categories })),
           );
         },
@@ -280,7 +314,7 @@ lazyModule('tavrin.controls.grid').factory(
           // Every change is saved immediately, so there is no Cancel button.
           const part = controlParts[categoryName as keyof typeof controlParts];
           const opensChooser = addsIfEmpty && part !== undefined && isEmpty(getEntryValue(listEntry, listElement, part));
-          return show(target, dialog, { isForm: false }, () => {}, opensChooser);
+          return show(target, dialog, { kind: 'search', isForm: false }, () => {}, opensChooser);
         },
       };
       return dialogs;

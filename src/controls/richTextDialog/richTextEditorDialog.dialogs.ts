@@ -1,5 +1,4 @@
 import { expose } from '../../binding/screen';
-import { isForInputMethod } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -79,16 +78,6 @@ lazyModule('tavrin.dialogs').factory(
           if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
           return discard();
         });
-
-        /** Without the header there is no button for saving. Shift+Enter still adds a line. */
-        function submitOnEnter(event: KeyboardEvent) {
-          const isInText = (event.target as Element).matches('textarea, [contenteditable]') && edit.getText().textType === textTypes.PLAIN;
-          if (event.key !== 'Enter' || event.shiftKey || isForInputMethod(event) || event.repeat || !isInText) return;
-          event.preventDefault();
-          event.stopPropagation();
-          $dialog.submit(reasonsToCloseDialog.submitShortcut);
-        }
-        if (isOneLine) $element[0].addEventListener('keydown', submitOnEnter, { capture: true });
 
         expose($scope, {
           allowSwitchingTextType,

@@ -205,6 +205,7 @@ export const fixedScopes = {
       ),
       cells.editSelected,
       cells.startEdit,
+      cells.empty,
     ],
   },
   kanbanViewScope: {

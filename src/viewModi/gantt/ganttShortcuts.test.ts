@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { type HeldKey, holdKeysDuring, holdLate } from '../../binding/keys/typeAhead';
 import { testInjector } from '../../framework/testing';
 import { makeGanttViewShortcuts } from './ganttShortcuts';
 import type { Gantt } from './timeline';
@@ -8,14 +9,13 @@ const press = (key: string) =>
 
 test('text typed before the record of the selected entry has loaded goes into its editor, including Enter', async () => {
   const [listEntry, field] = [{ uuid: 'a' }, { uuid: 'f' }];
-  document.body.innerHTML =
-    '<div class="tavrin-gantt-view__row--selected"><div class="tavrin-gantt-view__column--selected"></div></div><input>';
+  document.body.innerHTML = '<div list-entry-uuid="a"><div list-element-uuid="f"></div></div><input>';
   const input = document.querySelector('input')!;
   const submit = vi.fn();
   input.addEventListener('keydown', ({ key }) => key === 'Enter' && submit(input.value));
-  const enterControlEditMode = vi.fn(({ initialInput }) => {
-    input.value = initialInput;
+  const enterControlEditMode = vi.fn(async () => {
     input.focus();
+    return true;
   });
   const injector = testInjector({
     provide: {
@@ -26,6 +26,13 @@ test('text typed before the record of the selected entry has loaded goes into it
         countSelectedListEntries: () => 1,
       },
       enterControlEditMode,
+      CellTexts: {
+        type(_target: unknown, key: HeldKey, openEditor: () => PromiseLike<unknown>) {
+          holdKeysDuring(openEditor);
+          holdLate(key);
+        },
+      },
+      TavrinStore: { withOwnChanges: (entry: unknown) => entry },
     },
   });
   let isLoaded = false;
@@ -49,7 +56,7 @@ test('text typed before the record of the selected entry has loaded goes into it
     rows: { findRow: () => (isLoaded ? listEntry : undefined), getRowIndex: () => 1, complete: () => loading },
   } as unknown as Gantt);
 
-  onPrintableCharacter(new KeyboardEvent('keypress'), '!');
+  onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }));
   expect(['?', 'Enter'].map(press)).toEqual([false, false]);
   finishLoading();
   await expect.poll(() => submit.mock.calls).toEqual([['!?']]);

@@ -1,10 +1,11 @@
 /** Handles the keyboard and the selection in the fixed columns. */
-import { clamp, difference } from 'lodash-es';
+import { clamp, difference, noop } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdKeysDuring } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, record } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
 import { isControl } from '../../binding/utils/focus';
+import type { CellMove, CellTarget } from '../../controls/contracts';
 import type { Uuid } from '../../shared/records';
 import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
@@ -41,34 +42,51 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
-  /** Opens the editor once the record of the selected entry is loaded. Text typed meanwhile is passed to the editor. */
-  function editOnceLoaded(uuid: Uuid, initialInput?: string) {
+  const isOneCellSelected = () => selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
+  const findCell = (entryUuid: Uuid, fieldUuid: Uuid) =>
+    element.querySelector(`[list-entry-uuid="${CSS.escape(entryUuid)}"] [list-element-uuid="${CSS.escape(fieldUuid)}"]`);
+
+  /**
+   * Calls back with the selected cell, and with a function that opens its editor. If the record of the entry is not loaded yet, or its row not
+   * drawn, the following keys wait.
+   */
+  function changeCell(change: (target: CellTarget, openEditor: () => PromiseLike<boolean>) => void, isPrepared = false): boolean {
+    const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
+    if (!isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return false;
+    const [listEntry, domElement] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
+    if (listEntry && domElement) {
+      const target = { list: fields.list$.getValue(), listElement, listEntry: $injector.get('TavrinStore').withOwnChanges(listEntry) };
+      change(target, () => $injector.get('enterControlEditMode')({ ...target, domElement, goOn }));
+      return true;
+    }
+    if (isPrepared || rows.getRowIndex(uuid) === 0) return false;
     let isGivenUp = false;
     holdKeysDuring(
       async () => {
         // a failure is shown by the rows in view
         await Promise.race([rows.complete([uuid]).catch(console.warn), wait(LONGEST_LOAD)]);
-        if (isGivenUp || !rows.findRow(uuid) || getSelectedRows()[0] !== uuid) return false;
-        inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));
-        return true;
+        if (!findCell(uuid, listElement.uuid)) await new Promise(requestAnimationFrame);
+        if (isGivenUp || getSelectedRows()[0] !== uuid) return false;
+        let isFound = false;
+        inDigest(scope, () => {
+          isFound = changeCell(change, true);
+        });
+        return isFound;
       },
       () => {
         isGivenUp = true;
       },
     );
+    return true;
+  }
+  const edit = () => void changeCell((_target, openEditor) => holdKeysDuring(() => openEditor().then(noop)));
+
+  async function goOn({ x, y }: CellMove) {
+    inDigest(scope, () => void move({ directionX: x || undefined, directionY: y || undefined }));
   }
 
-  function enterEditModeOfSelectedControl(initialInput?: string) {
-    const [uuid] = getSelectedRows();
-    const [listEntry, listElement] = [rows.findRow(uuid), findSelectedField()];
-    if (!listEntry && rows.getRowIndex(uuid) > 0) return editOnceLoaded(uuid, initialInput);
-    const domElement = element.querySelector('.tavrin-gantt-view__row--selected .tavrin-gantt-view__column--selected');
-    const isOneCell = selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
-    if (!isOneCell || !listEntry || !listElement || !domElement || !fields.canUpdateListEntries$.getValue()) return;
-    $injector.get('enterControlEditMode')({ list: fields.list$.getValue(), listElement, listEntry, domElement, initialInput });
-  }
-
-  function select({ directionX, directionY, amount = 1, extend, tabBehavior }: ShortcutAction, event: Event) {
+  /** Returns false if Tab was pressed on the last cell. It moves to the next control, or keyboard users could not leave the grid. */
+  function move({ directionX, directionY, amount = 1, extend, tabBehavior }: Partial<ShortcutAction>) {
     const page = Math.max(1, timeline.scrollerLogic.viewport$.getValue().rows.completelyVisible.total);
     const countSteps = (total: number) => (typeof amount === 'number' ? amount : amount === 'AMOUNT_ONE_PAGE' ? page : total);
     function moveField(direction: number) {
@@ -83,11 +101,10 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }
     const listElementUuids = directionX === undefined ? undefined : moveField(directionX);
     const selectedUuids = directionY === undefined ? undefined : moveRow(directionY);
-    // Tab on the last cell moves to the next control. Otherwise keyboard users could not leave the grid.
-    if (tabBehavior && !selectedUuids && difference(listElementUuids, getSelectedFields()).length === 0) return;
-    event.preventDefault();
+    if (tabBehavior && !selectedUuids && difference(listElementUuids, getSelectedFields()).length === 0) return false;
     if (listElementUuids) selection.replaceElementSelection({ ...ofList, listElementUuids });
     if (selectedUuids) selection.replaceSelection({ ...ofList, selectedUuids });
+    return true;
   }
 
   const selectionFocus: SelectionFocus = {
@@ -104,19 +121,24 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
 
   return {
     selectionFocus,
+    edit,
+    /** Otherwise, Delete archives the selected entries. */
+    isShortcutAvailable: (type: string) => type !== 'EMPTY_CELL' || isOneCellSelected(),
     onShortcut(action: ShortcutAction, event: Event) {
       const isOnControl = isControl(event.target);
       const isInRows = event.target instanceof Element && event.target.closest('.tavrin-gantt-view__rows') !== null;
-      if (action.type === 'SELECT' && (isInRows || !isOnControl)) return select(action, event);
-      if (action.type !== 'START_EDIT' || isOnControl) return;
+      if (action.type === 'SELECT' && (isInRows || !isOnControl)) return move(action) && event.preventDefault();
+      if (action.type === 'SELECT' || isOnControl) return undefined;
       event.preventDefault();
-      if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return enterEditModeOfSelectedControl();
-      void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
+      if (action.type === 'EMPTY_CELL') return changeCell($injector.get('CellTexts').empty);
+      if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return edit();
+      return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
     },
-    onPrintableCharacter(event: Event, character: string) {
+    onPrintableCharacter(event: KeyboardEvent) {
       if (isControl(event.target)) return;
       event.preventDefault();
-      enterEditModeOfSelectedControl(character);
+      const key = record(event);
+      changeCell((target, openEditor) => $injector.get('CellTexts').type(target, key, openEditor));
     },
   };
 }

@@ -34,7 +34,11 @@ const block = 'tavrin-gantt-view__';
 const taskCheckbox =
   '<tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$" may-edit="mayEdit$"></tavrin-ui-task-checkbox>';
 
-export function drawRows({ $injector, scope, list, element, fields, rows, timeline }: Gantt, tree: SubentriesDragAndDrop) {
+export function drawRows(
+  { $injector, scope, list, element, fields, rows, timeline }: Gantt,
+  tree: SubentriesDragAndDrop,
+  editCell: () => void,
+) {
   const [$translate, selection] = [$injector.get('$translate'), $injector.get('CollectionServiceSelectedEntries')];
   const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = timeline.scrollerLogic;
   const ofList = { listId: list.id };
@@ -102,8 +106,11 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
         node.style.width = `${width}px`;
         node.classList.toggle(`${block}column--selected`, isSelected);
         if (title) return title.update(listEntry);
-        ifChanged([listEntry, listElement], () =>
-          node.replaceChildren(drawElement('div', `${block}value`, $injector.get('drawCellValue')({ list, listElement, listEntry }))),
+        const unsaved = $injector.get('CellTexts').getUnsaved({ listElement, listEntry });
+        ifChanged([listEntry, listElement, unsaved], () =>
+          node.replaceChildren(
+            drawElement('div', `${block}value`, $injector.get('drawCellValue')({ list, listElement, listEntry, unsaved })),
+          ),
         );
       },
     };
@@ -185,7 +192,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
     Object.assign(container.style, { paddingTop: `${(first - 1) * ROW_HEIGHT}px`, height: `${height}px` });
     drawRowNodes(rows.getRows(first, last), dragged?.uuid);
   });
-  onScopeEnd(scope, selection.onChange(redraw));
+  onScopeEnd(scope, selection.onChange(redraw), $injector.get('$rootScope').$on('tavrin-unsaved-cell-text-changed', redraw));
 
   function onRowClicked(event: MouseEvent, listEntry: ListEntry) {
     const target = event.target as Element;
@@ -199,7 +206,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
     if (!fields.canUpdateListEntries$.getValue()) return;
     if (target.closest('.tavrin-cell-checkbox')) {
       void rows.updateEntry(listEntry, { [entryValueKey(listElement, 'checked')]: !getEntryValue(listEntry, listElement, 'checked') });
-    } else $injector.get('enterControlEditMode')({ list: fields.list$.getValue(), listElement, listEntry, domElement: cell });
+    } else editCell();
   }
 
   function onClick(event: MouseEvent) {

@@ -77,7 +77,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         );
         timeline.attach(gantt.scroller, findPart(gantt.scroller, 'canvas'));
         drawAxis(gantt, schedule);
-        drawRows(gantt, rowDrag.logic);
+        drawRows(gantt, rowDrag.logic, shortcuts.edit);
         drawBars(gantt, schedule, startGestures(gantt, schedule));
         drawWorkload(gantt);
         followRecordsInView(gantt, schedule);
@@ -167,6 +167,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         subentriesDragAndDrop: rowDrag.config,
         selectionFocus: shortcuts.selectionFocus,
         onShortcut: shortcuts.onShortcut,
+        isShortcutAvailable: shortcuts.isShortcutAvailable,
         onPrintableCharacter: shortcuts.onPrintableCharacter,
         toggleSelectAll: () => selection.setSelectAllFlag({ ...ofList, selectAll: !allEntriesSelected$.getValue() }),
         getDragAndDropScrollingBounds() {

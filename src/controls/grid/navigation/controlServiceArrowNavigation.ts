@@ -32,6 +32,7 @@ lazyModule('tavrin.controls.grid').factory(
       getSelected: () => cursor?.getSelected(),
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
+      goOn: async (by) => cursor?.move({ ...by, endsEdit: true }),
       edit: async (scope) => cursor?.setFocused(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       onScopeScrolledOutOfView: (scope) => cursor?.leaveEditOf(scope),

@@ -1,4 +1,3 @@
-import type { KeyPress } from '../../../binding/contracts';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { type HeldKey, holdLate, record } from '../../../binding/keys/typeAhead';
 import { getFocused, isControl, isForInputMethod, isTextField } from '../../../binding/utils/focus';
@@ -7,17 +6,9 @@ import type { ListElement, ListEntry } from '../../../shared/records';
 import type { ShortcutAction } from '../../../ui/contracts';
 import type { CellTarget, TableCellControlScope, TableNavigationParameters } from '../../contracts';
 import { getPrintableCharacter, readPasted, toClipboardLines } from '../clipboardValues';
+import { leavesLine } from '../goOn';
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
-
-/** Returns whether the key moves the cursor out of an input. The arrow keys to the side first move through the text, unless it is a new number. */
-function leavesInput({ key = '', target, shiftKey, ctrlKey, metaKey, altKey }: KeyPress, isNew: boolean) {
-  if (['Tab', 'ArrowUp', 'ArrowDown'].includes(key)) return true;
-  if (!['ArrowLeft', 'ArrowRight'].includes(key) || shiftKey || ctrlKey || metaKey || altKey) return false;
-  const { selectionStart, selectionEnd, value, inputMode } = target as HTMLInputElement;
-  if (isNew && inputMode === 'decimal') return true;
-  return selectionStart === selectionEnd && selectionStart === (key === 'ArrowLeft' ? 0 : value?.length);
-}
 
 /** Handles the shortcuts, typing and clipboard of a table. Returns a clean-up function. */
 export function followKeyboard($injector: Injector, table: TableNavigationParameters, cursor: CellCursor) {
@@ -123,7 +114,9 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     'controls-in-table-view',
     // A queued key may be about to start an edit.
     () => (cursor.getFocused() || queuedCount > 0 ? 'controlsInTableViewScope' : null),
-    (event) => event.type === 'keydown' && (!cursor.getFocused()?.isEdit || leavesInput(event, cursor.getFocused() === typedInto)),
+    (event) =>
+      event.type === 'keydown' &&
+      (!cursor.getFocused()?.isEdit || event.key === 'Tab' || leavesLine(event, cursor.getFocused() === typedInto)),
     onControlShortcut,
   );
 

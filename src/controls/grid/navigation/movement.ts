@@ -1,16 +1,14 @@
 import { clamp } from 'lodash-es';
+import type { CellMove } from '../../contracts';
 
 export interface CellIndex {
   rowIndex: number;
   columnIndex: number;
 }
 
-export interface Move {
-  x: number;
-  y: number;
-  /** Continues in the next or previous row at the end of a row. */
-  tabBehavior?: boolean;
+export interface Move extends CellMove {
   extend?: boolean;
+  endsEdit?: boolean;
 }
 
 interface GridSize {

@@ -280,7 +280,7 @@ export class TableCell implements TableCellControlScope {
   showDialog(open: (target: ValueTarget) => OpenValueDialog) {
     const { navigation, openDialogs } = this.context;
     if (this.#dialog) return;
-    const dialog = open({ ...this.getTarget(), domElement: this.root.parentElement ?? this.root });
+    const dialog = open({ ...this.getTarget(), domElement: this.root.parentElement ?? this.root, goOn: navigation.goOn });
     this.endInput();
     this.#dialog = dialog;
     openDialogs.add(dialog);
