@@ -2,13 +2,14 @@ import { buildEntryIdentifiersExpression } from '../src/shared/automations/expre
 import { buildCreatedEntryTrigger, buildDeprecateEntryAction } from '../src/shared/automations/steps';
 import { CODES } from '../src/shared/records';
 import { makeGroup, refreshGroupOfAll } from './access/groups';
+import { addAccess } from './access/store';
 import { sendMail } from './activity/mails';
 import { createUser } from './auth/accounts';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
 import { automations, recordRun } from './automations/store';
 import { now } from './db/database';
-import { accesses, groups, organizations, type StoredUser, users } from './db/tables';
+import { groups, organizations, type StoredUser, users } from './db/tables';
 import { seedForms } from './demoForms';
 import { seedProject } from './demoProject';
 import { seenBy } from './http/caller';
@@ -57,7 +58,7 @@ export function seedDemo() {
   });
   for (const fullname of ['Gina Guest', 'Gus Guest']) {
     const guest = addUser(fullname, user);
-    accesses.insert({ userId: guest.id, workspaceId: workspace.id, roleId: 'workspaceUser' });
+    addAccess({ userId: guest.id, workspaceId: workspace.id, roleId: 'workspaceUser' }, { userId: user.id });
   }
   seedProject([user, ...memberIds.slice(0, 4).map((id) => users.get(id)!)]);
   addSignInExamples(user);
@@ -130,6 +131,6 @@ function addUser(fullname: string, { passwordHash }: StoredUser) {
 
 function addMember(fullname: string, founder: StoredUser, organizationId: number) {
   const { id } = addUser(fullname, founder);
-  accesses.insert({ userId: id, organizationId, roleId: 'organizationUser' });
+  addAccess({ userId: id, organizationId, roleId: 'organizationUser' });
   return id;
 }

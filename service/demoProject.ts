@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type AppType, CODES, type ListElement, type View } from '../src/shared/records';
 import { grantOf } from './access/rights';
+import { addAccess } from './access/store';
 import { makeComment } from './activity/comments';
-import { accesses, type StoredUser } from './db/tables';
+import type { StoredUser } from './db/tables';
 import { seedLegacyMindMap } from './demoMindMap';
 import { changeEntry, makeEntries } from './entries/changes';
 import { getEntry } from './entries/store';
@@ -108,7 +109,7 @@ function makePlan(team: readonly StoredUser[]) {
     organizationId: owner.organizationId,
     resourceTags: tagged('workspace', connected('folder')),
   });
-  for (const { id: userId } of others) accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceUser' });
+  for (const { id: userId } of others) addAccess({ userId, workspaceId: workspace.id, roleId: 'workspaceUser' });
   const resourceTags = tagged('tasks', [...connected('list', ['pemmo']), ...connected('project', ['corvano'])]);
   const list = makeList(workspace, { name: 'Winter exhibition', resourceTags }, [
     field('Title', 'Textfield', { resourceTags: connected('title') }),

@@ -14,6 +14,7 @@ import { memberIdsOfOrganization } from './groups';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { announcePerson } from './renamedPeople';
 import { handOverAccesses, takeAccess } from './sharing';
+import { endAccess, updateAccess } from './store';
 import { moveListsOfOthers } from './succession';
 
 /** Finds the address to which a link was mailed. The link may be one of several, and another one may have been used. */
@@ -84,7 +85,7 @@ function leaveOwnOrganization(user: StoredUser): void {
   const formerId = own.organizationId!;
   const { organizationId } = givePrivateOrganization(user);
   if (memberIdsOfOrganization(formerId).size === 1) {
-    accesses.update(own.id, { roleId: 'organizationUser' });
+    updateAccess(own, { roleId: 'organizationUser' });
     removeMember(formerId, user.id);
   }
   // they act with the user's rights, so the user decides whether they go on
@@ -101,7 +102,7 @@ function leaveOwnOrganization(user: StoredUser): void {
     for (const access of [...accesses.where({ workspaceId: workspace.id }), ...accesses.where({ listId: moved.map(({ id }) => id) })]) {
       if (access.userId === user.id) continue;
       // only lists of people without a working account still have another owner here
-      if (access.roleId === 'listOwner') accesses.remove(access.id);
+      if (access.roleId === 'listOwner') endAccess(access, { userId: user.id });
       else takeAccess(access);
     }
     for (const list of moved) {

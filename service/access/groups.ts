@@ -6,7 +6,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { toGroup, withPeople } from './accesses';
 import { memberIdsOf, withSubgroups } from './rights';
-import { keepHidden } from './store';
+import { addAccess, endAccess, keepHidden } from './store';
 
 const { activityTypes } = CODES;
 
@@ -37,7 +37,7 @@ export function makeGroup({
   isAllUsers = false,
 }: Partial<StoredGroup> & { organizationId: number; name: string }) {
   const group = groups.insert({ organizationId, name, description: null, userIds, subgroupIds: [], isAllUsers });
-  const access = accesses.insert({ organizationId, groupId: group.id, roleId: 'organizationUser' });
+  const access = addAccess({ organizationId, groupId: group.id, roleId: 'organizationUser' });
   return { group, access };
 }
 
@@ -104,7 +104,7 @@ export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const held = accesses.where({ groupId: group.id });
   const above = groupsOf(group.organizationId).filter(({ subgroupIds }) => subgroupIds.includes(group.id));
   keepHidden(memberIdsOf(group.id, { mayReturn: true }), () => {
-    for (const access of held) accesses.remove(access.id);
+    for (const access of held) endAccess(access);
     for (const { id, subgroupIds } of above) groups.update(id, { subgroupIds: subgroupIds.filter((inner) => inner !== group.id) });
     groups.update(group.id, { deprecated_at: now() });
   });

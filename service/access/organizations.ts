@@ -37,7 +37,7 @@ import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from
 import { changePerson } from './renamedPeople';
 import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
 import { takeAccess } from './sharing';
-import { keepHidden } from './store';
+import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
 const { activityTypes } = CODES;
 
@@ -214,7 +214,7 @@ const record = (type: 'ADDED_USER_TO_ORGANIZATION' | 'REMOVED_USER_FROM_ORGANIZA
 
 export function giveRole(organizationId: number, userId: number, roleId: OrganizationRoleId, uuid?: string): StoredAccess {
   if (accesses.first({ organizationId, userId })) throw describedFailure('RESOURCE_ALREADY_EXISTS', 'ERRORS.HAS_ACCESS');
-  const access = accesses.insert({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
+  const access = addAccess({ ...(uuid ? { uuid } : {}), organizationId, userId, roleId });
   const isDeactivated = Boolean(users.first({ id: userId, organizationId })?.deactivated_at);
   // nobody else can activate the account while provisioning is off
   if (isDeactivated && !organizations.get(organizationId)?.scimIsEnabled) users.update(userId, { deactivated_at: null });
@@ -231,7 +231,7 @@ export function findRole(organizationId: number, accessAllId: string | number): 
 }
 
 export function changeRole(access: StoredAccess, roleId: OrganizationRoleId): StoredAccess {
-  const changed = accesses.update(access.id, { roleId });
+  const changed = updateAccess(access, { roleId });
   afterChange(access.organizationId!, changed);
   return changed;
 }
@@ -251,7 +251,7 @@ export function removeMember(organizationId: number, userId: number): void {
   keepHidden([userId], () => {
     for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
     if (role) {
-      accesses.remove(role.id);
+      endAccess(role);
       record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
     }
     afterChange(organizationId, { userId });

@@ -1,3 +1,4 @@
+import { uniq } from 'lodash-es';
 import { CODES } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
@@ -47,13 +48,14 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
  * Runs a change by which these people may lose accesses, such as that of a group, without a decision of those who manage the lists. What was
  * hidden stays hidden.
  */
-export function keepHidden<Result>(userIds: readonly number[], change: () => Result): Result {
+export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListId?: number | null): Result {
   const accessesIn = (userId: number, listId: number) => accessesFor({ userId, mayReturn: true }, 'list', listId);
   const held = userIds.flatMap((userId) => {
-    const listIds = new Set(accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []));
-    return lists.where({ id: [...listIds] }).map((list) => {
+    const listIds = onlyListId ? [onlyListId] : accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
+    return lists.where({ id: uniq(listIds) }).flatMap((list) => {
       const former = accessesIn(userId, list.id);
-      return { userId, listId: list.id, former, grant: memberGrantOf({ userId, mayReturn: true }, list, former)! };
+      const grant = memberGrantOf({ userId, mayReturn: true }, list, former);
+      return former.length && grant ? { userId, listId: list.id, former, grant } : [];
     });
   });
   const result = change();
@@ -96,7 +98,7 @@ export function updateAccess(former: StoredAccess, changes: Partial<StoredAccess
   if (workspaceId && (changes.userId || reason === 'consequence')) hideFromMember(workspaceId, { ...former, ...changes }, reason);
   // a group's access that replaced what the workspace gives does not do so any more
   const concerned = replaceWorkspace([former]) ? holderIdsOf([former], { mayReturn: true }) : [];
-  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...ofGroup(former) }));
+  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...ofGroup(former) }), listId);
   if (listId && reason !== 'consequence') showAgain(listId, changed);
   return changed;
 }
@@ -104,7 +106,7 @@ export function updateAccess(former: StoredAccess, changes: Partial<StoredAccess
 export function endAccess(access: StoredAccess, reason: Reason = 'consequence'): void {
   const { id, listId } = access;
   const concerned = listId && reason === 'consequence' ? holderIdsOf([access], { mayReturn: true }) : [];
-  keepHidden(concerned, () => accesses.remove(id));
+  keepHidden(concerned, () => accesses.remove(id), listId);
   if (listId && reason !== 'consequence') showAgain(listId, access, true);
 }
 

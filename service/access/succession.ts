@@ -12,6 +12,7 @@ import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
 import { grantOf, holderIdsOf, may, seesAll } from './rights';
 import { takeAlong, transferTo } from './sharing';
+import { addAccess, updateAccess } from './store';
 
 /** What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards. */
 
@@ -55,7 +56,7 @@ export function deleteAccount(user: StoredUser): void {
     if (ends) deleteList(resource);
     if (!heir) continue;
     // an access of their own spares the heir a notification for each list
-    if (!accesses.first({ ...place, userId: heir.id })) accesses.insert({ ...place, userId: heir.id, roleId: 'listAdmin' });
+    if (!accesses.first({ ...place, userId: heir.id })) addAccess({ ...place, userId: heir.id, roleId: 'listAdmin' });
     transferTo(place, heir);
   }
   for (const { resource, heir } of plan.workspaces) {
@@ -152,9 +153,9 @@ function handOverOrganizations({ id }: StoredUser): void {
     const isAdministrator = may({ userId: heir.id }, 'updateOrganization', 'organization', organizationId);
     if (!isAdministrator && caller().user?.id === id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
     const role = accesses.first({ organizationId, userId: heir.id });
-    accesses.update(own.id, { roleId: 'organizationUser' });
-    if (role) accesses.update(role.id, { roleId: 'organizationOwner' });
-    else accesses.insert({ organizationId, userId: heir.id, roleId: 'organizationOwner' });
+    updateAccess(own, { roleId: 'organizationUser' });
+    if (role) updateAccess(role, { roleId: 'organizationOwner' });
+    else addAccess({ organizationId, userId: heir.id, roleId: 'organizationOwner' });
     syncAccesses(heir.id);
     syncOrganization(organizationId, [heir.id]);
   }

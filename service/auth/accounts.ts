@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { moment } from '../../src/shared/dateTime';
 import { changePerson } from '../access/renamedPeople';
+import { addAccess, endAccess } from '../access/store';
 import { sendMail } from '../activity/mails';
 import { now, table } from '../db/database';
 import {
@@ -215,7 +216,7 @@ export function createUser({
 
   userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
   if (!organizationId) return givePrivateOrganization(user);
-  accesses.insert({ userId: user.id, organizationId, roleId: 'organizationUser' });
+  addAccess({ userId: user.id, organizationId, roleId: 'organizationUser' });
   return users.update(user.id, { organizationId });
 }
 
@@ -232,7 +233,7 @@ export function givePrivateOrganization(user: StoredUser): StoredUser {
     canUsersDeleteThemselves: true,
     settings: {},
   });
-  accesses.insert({ userId: user.id, organizationId, roleId: 'organizationOwner' });
+  addAccess({ userId: user.id, organizationId, roleId: 'organizationOwner' });
   return users.update(user.id, { organizationId });
 }
 
@@ -397,7 +398,7 @@ const DELETED_NAME = 'Deleted user';
  */
 export function deleteUser(user: StoredUser) {
   for (const access of accesses.where({ userId: user.id })) {
-    if (access.roleId !== 'organizationOwner') accesses.remove(access.id);
+    if (access.roleId !== 'organizationOwner') endAccess(access, { userId: user.id });
     // a private organization has its owner's name, and stays if others use a workspace in it
     else if (organizations.get(access.organizationId)?.showAsOrganization === false) {
       organizations.update(access.organizationId!, { name: DELETED_NAME });

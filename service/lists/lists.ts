@@ -2,11 +2,12 @@ import { CODES, type List, type ViewType, type Workspace } from '../../src/share
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
 import { userIdsOf } from '../access/accesses';
 import { grantOf } from '../access/rights';
+import { addAccess } from '../access/store';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { contents, now, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
-import { accesses, lists, workspaces } from '../db/tables';
+import { lists, workspaces } from '../db/tables';
 import { redirectMovedTo } from '../entries/store';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
@@ -66,7 +67,7 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
     resourceTags: firstTags('list', values.resourceTags),
     created_by: user.id,
   });
-  accesses.insert({ userId: user.id, listId: list.id, roleId: 'listOwner' });
+  addAccess({ userId: user.id, listId: list.id, roleId: 'listOwner' });
   makeFirstElements(list, givenElements);
   addTaskFields(list);
   makeView({ listId: list.id }, { type: list.defaultViewModus as ViewType });

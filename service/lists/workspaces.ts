@@ -1,10 +1,11 @@
 import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
 import { effectiveAccesses, userIdsOf } from '../access/accesses';
 import { grantOf, type Holder, isOpened } from '../access/rights';
+import { addAccess } from '../access/store';
 import { recordActivity } from '../activity/activities';
 import { contents, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
-import { accesses, lists, type StoredUser, workspaces } from '../db/tables';
+import { lists, type StoredUser, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
@@ -52,7 +53,7 @@ export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organiza
     settings: {},
     resourceTags: firstTags('workspace', resourceTags),
   });
-  accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceOwner' });
+  addAccess({ userId, workspaceId: workspace.id, roleId: 'workspaceOwner' });
   const created = { ...workspace, lists: [] };
   pushWorkspace('create', created);
   syncAccesses(userId);
