@@ -109,6 +109,8 @@ test('a list without a text field gets one for formatted notes, in which the fir
   await openAs(page, ada, await makeView(ada, list, 13, 'Wiki'));
   await expect(page.getByText('Notes 2', { exact: true })).toBeVisible();
   await page.getByRole('button', { name: 'Add to the list' }).click();
+  await expect(navigation(page).getByText('Tours')).toBeVisible();
+  await page.reload();
   await navigation(page).getByText('Tours').click();
   await body(page).getByText('Nothing is written here yet').click();
   await expect(editor(page)).toBeFocused();

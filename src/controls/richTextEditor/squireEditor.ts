@@ -88,14 +88,17 @@ function makeListsOfWordParagraphs(root: ParentNode) {
   }
 }
 
+const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
+
 /** Word processors copy a single picture with the path of a temporary file. Together with text they copy a picture of both. */
 function isPictureOfDevice(html: string) {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
-  const urls = [...body.querySelectorAll('img')].map((picture) => picture.getAttribute('src') ?? '');
-  return urls.length > 0 && urls.every((url) => /^file:/i.test(url)) && !body.textContent?.trim();
+  const { content } = Object.assign(document.createElement('template'), { innerHTML: html });
+  for (const element of content.querySelectorAll(withoutText)) element.remove();
+  const pictures = [...content.querySelectorAll('img')];
+  return (
+    pictures.length > 0 && pictures.every((picture) => /^file:/i.test(picture.getAttribute('src') ?? '')) && !content.textContent?.trim()
+  );
 }
-
-const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
 
 /**
  * Other applications copy whole documents, and web pages contain elements that are not allowed in texts. The sanitizer would show

@@ -115,10 +115,11 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       }
 
       const getDefaultTextType = () => (element$.getValue()?.businessData?.textType ?? textTypes.PLAIN) as TextType;
-      const readText = (entry: ListEntry, element: ListElement | undefined): WikiText => ({
-        text: (element && getEntryValue(entry, element, 'text')) ?? '',
-        textType: (element && getEntryValue(entry, element, 'textType')) ?? getDefaultTextType(),
-      });
+      /** An empty page is written in the type of its field. The server sends "plain" for it. */
+      function readText(entry: ListEntry, element: ListElement | undefined): WikiText {
+        const text = element && getEntryValue(entry, element, 'text');
+        return { text: text ?? '', textType: (text && getEntryValue(entry, element, 'textType')) || getDefaultTextType() };
+      }
       const page = makeWikiDocument($injector, $scope, {
         keys: bound.keys,
         key$: computed($scope, [listEntry$, element$], (entry, element): TextKey => (element ? entryTextPlace(entry, element) : ''), {
