@@ -122,6 +122,14 @@ export function findFaults(root) {
     }
   }
 
+  // accesses: the file that writes them also settles what stays hidden
+  for (const path of filesOf(join(root, 'service'), '.ts')) {
+    if (path.endsWith('.test.ts') || path.endsWith(join('access', 'store.ts'))) continue;
+    const text = readFileSync(path, 'utf8');
+    for (const match of text.matchAll(/\baccesses\s*(\.(insert|update|remove)\b|as\b)/g))
+      faults.push(`${at(path, text, match.index)}: only service/access/store.ts writes accesses.`);
+  }
+
   // services: each declared service is registered exactly once
   const registered = new Map();
   for (const { path, text } of sources) {

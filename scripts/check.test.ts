@@ -21,6 +21,8 @@ test('reports faults that the compiler cannot find, with their files', () => {
     'src/views/pages/page.ts': `import {\n  drag,\n} from '../board/drag';\nconst load = () => import('../board/cards/card');`,
     'src/ui/contracts.ts': `declare module '../framework/injectables' {\n  interface Injectables {\n    Built: Built;\n    Forgotten: Forgotten;\n  }\n}`,
     'src/ui/built.ts': `module('tavrin.ui').factory('Built', make); // 'NOT.A_TEXT' in a comment\nconst role = (name: string) => \`ROLES.\${name}\` + 'TWICE.HERE';`,
+    'service/access/store.ts': 'export const endAccess = (id: number) => accesses.remove(id);',
+    'service/access/groups.ts': 'const held = accesses.where({ groupId });\nfor (const { id } of held) accesses.remove(id);',
   };
   for (const [name, text] of Object.entries(files)) {
     mkdirSync(dirname(join(root, name)), { recursive: true });
@@ -36,6 +38,7 @@ test('reports faults that the compiler cannot find, with their files', () => {
     'src/ui/lazy/main.ts:2: "ui" may not import shell/lazy/main.',
     'src/views/pages/page.ts:3: only the view itself may import views/board/drag. Move what views share.',
     'src/views/pages/page.ts:4: only the view itself may import views/board/cards/card. Move what views share.',
+    'service/access/groups.ts:2: only service/access/store.ts writes accesses.',
     'src/ui/contracts.ts:2: "Forgotten" is promised, but not registered.',
   ]);
 });
