@@ -3,6 +3,7 @@ import { memoize, orderBy as sortByValue } from 'lodash-es';
 import type { VirtualElement } from '../../collection/contracts';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListEntry, Organization, User, Workspace } from '../../shared/records';
+import { sumUp } from '../../shared/utils/sums';
 
 export const NO_VALUE_KEY = '_NO_VALUE_KEY_';
 export const UNASSIGNED_USER_ID = -1;
@@ -135,14 +136,14 @@ export function makeGrouping(context: GroupingContext) {
   const unassignedName = translate('WIKI_VIEW.UNASSIGNED');
   const unassigned = { id: UNASSIGNED_USER_ID, fullname: unassignedName, username: unassignedName.toLowerCase(), initials: '-' };
 
-  function sumUp(entries: readonly VirtualEntry[], element: ChartElement | undefined) {
+  function sumUpField(entries: readonly VirtualEntry[], element: ChartElement | undefined) {
     if (!element) return 0;
     const valueKey = `${element.key}_number` as const;
-    return entries.reduce((sum, entry) => sum + (Number(entry[valueKey]) || 0), 0);
+    return sumUp(entries.map((entry) => Number(entry[valueKey]) || 0));
   }
 
   function getTotals(entries: readonly VirtualEntry[]): ChartTotals {
-    const workloadAggregation = sumUp(entries, isCounting ? workloadElement : aggregateBy);
+    const workloadAggregation = sumUpField(entries, isCounting ? workloadElement : aggregateBy);
     const [countText, workloadText] = [getCountText(entries.length), formatHours(workloadAggregation)];
     return {
       aggregation: isCounting ? entries.length : workloadAggregation,
