@@ -20,9 +20,10 @@ module('kelbro.ui.controls').directive(
           // open links in a new tab, as in Markdown and plain text
           const links: Iterable<HTMLAnchorElement> = element[0].querySelectorAll('a[href]');
           for (const link of links) {
+            const isInApp = TavrinUrlService.isInAppUrl(link.href);
             // the app has no page for a file, and its server reads the URL of a published list from the referrer
-            if (TavrinUrlService.parseFileUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noopener' });
-            else if (!link.target && !TavrinUrlService.isInAppUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noreferrer' });
+            if (isInApp && link.pathname.startsWith('/api/')) Object.assign(link, { target: '_blank', rel: 'noopener' });
+            else if (!isInApp && !link.target) Object.assign(link, { target: '_blank', rel: 'noreferrer' });
           }
           if (element[0].querySelector('a[tavrin-inline]')) TavrinEmbedRenderService.renderHtmlContent({ element, scope });
         });

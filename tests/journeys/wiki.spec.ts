@@ -352,10 +352,10 @@ test('a published wiki shows the pictures and files in its texts to visitors', a
   const headers = { authorization: `Bearer ${ada.token}` };
   const upload = `${service.url}/api/v1/lists/${list.id}/elements/${id}/entries/${tours.uuid}/files`;
   const entry = await (await fetch(upload, { method: 'POST', body, headers })).json();
-  const [file] = Object.entries<{ id: number; shortId: string }[]>(entry).find(([key]) => key.endsWith('_filesData'))![1];
+  const [file] = Object.entries<{ shortId: string }[]>(entry).find(([key]) => key.endsWith('_filesData'))![1];
   const url = `${service.url}/api/v1/lists/${list.id}/files`;
   const written = {
-    [`${text.uuid}_text`]: `![quay](${url}/${file.shortId}) [plan](${url}/${file.id})`,
+    [`${text.uuid}_text`]: `![quay](${url}/${file.shortId}) [plan](${url}/${file.shortId})`,
     [`${text.uuid}_textType`]: 'markdown',
   };
   await ask(ada, 'PUT', `lists/${list.id}/entries/${tours.uuid}`, written);
