@@ -129,12 +129,14 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
   const wiki = await makeWiki(ada);
   await openAs(page, ada, wiki.path);
   await navigation(page).getByText('Tours').click();
-  await body(page).getByText('At noon').click();
-  await editor(page).fill('Never');
+  // the toolbar of the editor moves the text between the two clicks
+  await body(page).getByText('At noon').dblclick();
+  await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('noon');
+  await page.keyboard.type('one');
   await page.getByRole('button', { name: 'Discard' }).click();
   await expect(body(page)).toHaveText('At noon');
-
-  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.keyboard.press('Control+z');
+  await expect(editor(page)).toHaveText('At one');
   await editor(page).fill('At three');
   const question = page.getByRole('alertdialog');
   await navigation(page).getByText('Start page').click();

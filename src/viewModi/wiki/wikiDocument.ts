@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -30,6 +31,7 @@ interface Place {
 }
 
 interface Edit extends TextEdit {
+  key: TextKey;
   place: Place;
   isDiscarded: boolean;
 }
@@ -92,6 +94,40 @@ function followRenderedHtml($injector: Injector, scope: angular.IScope, stored$:
   );
 }
 
+/** Maximum time between the clicks of a double click, in milliseconds. */
+const doubleClickTime = 500;
+
+function selectWordAtCaret() {
+  const selection = document.getSelection();
+  const [node, caret] = [selection?.anchorNode, selection?.anchorOffset ?? 0];
+  if (!(node instanceof Text)) return;
+  const word = [...node.data.matchAll(/[\p{L}\p{N}]+/gu)].find(({ 0: text, index }) => index <= caret && caret <= index + text.length);
+  if (word) selection?.setBaseAndExtent(node, word.index, node, word.index + word[0].length);
+}
+
+/**
+ * The first click opens the editor, whose toolbar moves the text down. So the second one would hit a button or the word of another line: it
+ * selects the word of the first instead.
+ */
+function selectWordOnDoubleClick(findInput: () => HTMLElement | null) {
+  const ended = new AbortController();
+  const options = { capture: true, signal: ended.signal };
+  setTimeout(() => ended.abort(), doubleClickTime);
+  const take = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.type !== 'click') return;
+    ended.abort();
+    const hasFocus = () => findInput()?.contains(document.activeElement);
+    if (hasFocus()) selectWordAtCaret();
+    // the editor places the caret when it gets the focus
+    else document.addEventListener('focusin', () => setTimeout(() => hasFocus() && selectWordAtCaret()), { once: true });
+  };
+  addEventListener('mousedown', take, options);
+  addEventListener('click', take, options);
+}
+
 export type WikiDocument = ReturnType<typeof makeWikiDocument>;
 
 /** Shows a text as HTML, and lets the user edit it in place. Used for the page of an entry and for the landing page. */
@@ -125,7 +161,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
         return place.save(text, former);
       },
     });
-    const edited = { ...edit, clicked, place, isDiscarded: false };
+    const edited = { ...edit, key, clicked, place, isDiscarded: false };
     clicked = undefined;
     return edited;
   }
@@ -170,6 +206,20 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
 
   const findInput = () => document.querySelector<HTMLElement>('.tavrin-wiki-view__editor [contenteditable="true"]');
 
+  let isOpen = true;
+  /** Call this before the text is discarded, and the returned function afterwards. Ctrl+Z then opens the editor with the text again. */
+  function keepForUndo({ key, getText, getFormer, isChanged }: Edit) {
+    if (!isChanged()) return noop;
+    const draft = { ...getText(), former: getFormer() };
+    return () =>
+      TextEditing.onUndo(() => {
+        $injector.get('TextDrafts').set(key, draft);
+        // the page continues with the draft when it is shown again
+        if (isOpen && key$.getValue() === key) inDigest(scope, edit);
+        else history.back();
+      });
+  }
+
   /** Returns whether the page is now in read mode. */
   async function stopEditing({ discardChanges = false } = {}) {
     if (!current || !isEditing()) return true;
@@ -184,16 +234,24 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     return true;
   }
 
+  async function discard() {
+    const offerUndo = current ? keepForUndo(current) : noop;
+    await stopEditing({ discardChanges: true });
+    offerUndo();
+  }
+
   let isAsking = false;
   /** Asks what to do with a changed text. Returns false if the user continues writing. */
   async function escape() {
     if (!current || isAsking) return false;
     isAsking = true;
     current.isDiscarded = true;
+    const offerUndo = keepForUndo(current);
     const hasEnded = await current.escape();
     isAsking = false;
     if (hasEnded) editMode$.setValue('read');
     else current.isDiscarded = false;
+    if (current.isDiscarded) offerUndo();
     return hasEnded;
   }
 
@@ -235,6 +293,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       event.preventDefault();
       void leave(() => $injector.get('$state').go(toState.name ?? '', toParams));
     }),
+    () => {
+      isOpen = false;
+    },
     source.keys.follow({ isEditing, escape: () => void escapeByKey() }),
     // The page closes without a question if another user archives the entry.
     () => void stopEditing(),
@@ -247,6 +308,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     isPlainText$: computed(scope, [stored$], ({ textType }) => textType === textTypes.PLAIN),
     edit,
     stopEditing,
+    discard,
     uploadFile: source.uploadFile,
     /** For the editor that opens now. */
     getRichTextApi: () => ({ ...textApi, addText: addTextTo(current) }),
@@ -256,6 +318,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       const shown = (event.currentTarget as Element).querySelector('.tavrin-rich-text');
       clicked = shown ? clickedPlace(shown, event.originalEvent as MouseEvent) : undefined;
       edit();
+      if (isEditing()) selectWordOnDoubleClick(findInput);
     },
   };
 }
