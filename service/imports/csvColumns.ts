@@ -1,6 +1,6 @@
 /** Proposes the type of a CSV column. A column is a number or a date only if every cell is one, so that no value is lost. */
-import { uniq } from 'lodash-es';
-import { currencies } from '../../src/shared/constants/formats';
+import { isEqual, uniq } from 'lodash-es';
+import { currencies, dateFormats } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
@@ -74,20 +74,28 @@ export function proposeType(cells: readonly (string | undefined)[], reader: Read
   return [numberColumn(filled, reader), dateColumn(filled, reader)].find(({ read }) => filled.every(read)) ?? textColumn;
 }
 
-/** The rows by which the decimal format of a file is found. */
+/** The rows by which the formats of a file are found. */
 const SAMPLE = 1000;
 
+/**
+ * "1.234" is a number and "03/04/2026" a date in several formats. If the column itself does not show which one is right, the other columns
+ * of the file do.
+ */
 export function proposeTypes(rows: readonly (readonly string[])[], count: number, { settings, timezone }: Reader): ColumnType[] {
-  const propose = (decimalFormat: UserSettings['decimalFormat']) =>
+  const propose = (formats: Reader['settings']) =>
     Array.from({ length: count }, (_, index) =>
       proposeType(
         rows.map((row) => row[index]),
-        { settings: { ...settings, decimalFormat }, timezone },
+        { settings: formats, timezone },
       ),
     );
-  const types = propose(settings.decimalFormat);
-  // "1.234" is a number in both formats, so the other columns tell how the file was written
-  const numbers = rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === 'Number'));
-  const [ofFile, own] = [numbers, []].map((texts) => findDecimalFormat(texts, settings.decimalFormat));
-  return ofFile === own ? types : propose(ofFile);
+  const types = propose(settings);
+  const cellsOf = (category: ColumnType['category']) =>
+    rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
+  const findFormats = (numbers: readonly string[], dates: readonly string[]) => ({
+    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
+    dateFormat: findDateOrder(dates, settings.dateFormat) === 'day' ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH,
+  });
+  const ofFile = findFormats(cellsOf('Number'), cellsOf('Date'));
+  return isEqual(ofFile, findFormats([], [])) ? types : propose(ofFile);
 }

@@ -106,7 +106,9 @@ it.each([
   await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
 });
 
-it('all columns of a file have the same decimal format', async () => {
+it('all columns of a file have the same formats of numbers and dates', async () => {
+  const dates = await importCsv('Name;Ordered;Arrives\nSoap;03/04/2026;25/04/2026');
+  expect(await rowsOf(dates, ['Ordered', 'date'], ['Arrives', 'date'])).toEqual([['2026-04-03', '2026-04-25']]);
   const read = async (csv: string) => rowsOf(await importCsv(csv), ['Count', 'number'], ['Price', 'number']);
   expect(await read('Name;Count;Price\nSoap;1.234;2,50\nPoster;5.678;12,00')).toEqual([
     [1234, 2.5],
