@@ -66,8 +66,17 @@ lazyModule('tavrin.dialogs')
         isForm: true,
         templateUrl: '/lazy-modules/tavrin.dialogs/transfer-ownership-dialog',
         controller: inject(
-          ['$dialog', '$q', '$scope', 'AuthenticationService', 'ShareDialogService', 'TavrinStore', 'TransferOwnershipService'],
-          ($dialog, $q, $scope, AuthenticationService, ShareDialogService, TavrinStore, TransferOwnershipService) => {
+          [
+            '$dialog',
+            '$q',
+            '$scope',
+            'AuthenticationService',
+            'SharedAppLogic',
+            'ShareDialogService',
+            'TavrinStore',
+            'TransferOwnershipService',
+          ],
+          ($dialog, $q, $scope, AuthenticationService, SharedAppLogic, ShareDialogService, TavrinStore, TransferOwnershipService) => {
             const userIsOwner = resource.created_by === AuthenticationService.currentUser?.id;
             const isLoading$ = ObservableValue(userIsOwner);
             const workspaceUsers$ = ObservableValue<User[]>([]);
@@ -94,6 +103,12 @@ lazyModule('tavrin.dialogs')
               resource,
               userIsOwner,
               isLoading$,
+              addMemberText: list
+                ? $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST')
+                : $translate.instant(
+                    'SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_WORKSPACE_TITLE',
+                    SharedAppLogic.getWorkspaceInterpolateParams(workspace),
+                  ),
               users$: computed($scope, [workspaceUsers$, listUsers$], (ofWorkspace, ofList) => unionBy(ofWorkspace, ofList, 'id')),
               transferOwnershipToUser(user: User) {
                 const transfer = list
