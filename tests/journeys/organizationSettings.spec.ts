@@ -298,6 +298,8 @@ test('a guest becomes a member, gets access to a workspace through nested groups
   await page.goto('/organization');
   await openPage(page, 'Users');
   await row(page, 'Zoe').click();
+  await expect(row(page, 'Add to the organization')).toBeVisible();
+  await expect(row(page, 'Remove from the organization')).toHaveCount(0);
   await row(page, 'Add to the organization').click();
   await press(page, 'Add');
   await expect(row(page, 'Role')).toContainText('Member');

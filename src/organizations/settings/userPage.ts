@@ -137,6 +137,11 @@ lazyModule('tavrin.organization.settings').factory(
 
               const isInvited$ = computed($scope, [user$], ({ registered_at, emails }) => !registered_at && Boolean(emails?.length));
               const isGuest$ = computed($scope, [user$], organizations.isUserGuest);
+              const canRemove$ = computed(
+                $scope,
+                [isManagedElsewhere$, isGuest$],
+                (isManagedElsewhere, isGuest) => isManagedElsewhere && !isGuest,
+              );
               const isDeletingUser$ = ObservableValue(false);
               // an organization can only delete users whom it manages, and never its owner
               const canDelete$ = computed(
@@ -165,6 +170,7 @@ lazyModule('tavrin.organization.settings').factory(
                 isInvited$,
                 isGuest$,
                 isManagedElsewhere$,
+                canRemove$,
                 isDeletingUser$,
                 canDelete$,
                 installedApps$,
@@ -249,7 +255,7 @@ lazyModule('tavrin.organization.settings').factory(
                   await organizations.removeUserFromResourcesOfAllApps(target);
                   await reload();
                 }),
-                removeUserFromOrganization: onlyIf(isManagedElsewhere$, async () => {
+                removeUserFromOrganization: onlyIf(canRemove$, async () => {
                   await settings.confirm(
                     ['REMOVE_USER_FROM_ORGANIZATION', 'REMOVE_USER_FROM_ORGANIZATION_MESSAGE', 'BUTTONS.REMOVE'],
                     aboutUser(),
