@@ -24,8 +24,8 @@ import {
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
 
-/** An access as it is sent to clients, without what only the server needs. */
-export function toAccess({ passwordHash, addsToWorkspace, ...access }: StoredAccess): Access {
+/** An access as it is sent to clients, without the hash of its password. */
+export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
   return access;
 }
 

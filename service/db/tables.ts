@@ -69,11 +69,6 @@ export interface Session {
 
 export interface StoredAccess extends Access {
   passwordHash?: string;
-  /**
-   * A group's access to a list adds to what the workspace gives its members. Those that an earlier version stored lack this value, and
-   * replace what the workspace gives.
-   */
-  addsToWorkspace?: true;
 }
 
 /** What stays hidden in a list from a person or a group. It narrows what the workspace gives, and gives nothing itself. */

@@ -1,8 +1,9 @@
 /** Determines who has access to what in a snapshot of an organization's resources. */
-import { keyBy, sortBy } from 'lodash-es';
+import { groupBy, intersection, maxBy, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
+import { roles } from '../../shared/roles';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from '../groupMemberships';
@@ -37,20 +38,38 @@ export const accessesOfWorkspace = ({ accesses }: OrganizationResources, id: num
 export const accessesOfList = ({ accesses }: OrganizationResources, id: number) =>
   accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
 
+const listPermissionsOf = ({ roleId }: Access) => intersection(roles[roleId].permissions, roles.listOwner.permissions).length;
+
+/** Returns the access that counts: one's own, else that of the group whose role has the most rights. */
+const findStrongest = (held: readonly Access[]) => held.find(({ userId }) => userId) ?? maxBy(held, listPermissionsOf);
+
 /**
- * An access to a list takes precedence over that to its workspace. If there are several accesses to a resource, the last one
- * determines the role.
+ * One's own access to a list counts alone. Otherwise the strongest counts, of those that groups have to the list and those to its workspace.
+ * A group's access to the list replaces the group's own one to the workspace, or all of them if it is from before `addsToWorkspace`.
  */
 function findReached({ workspaces, lists, accesses }: OrganizationResources, isHeld: (access: Access) => boolean) {
-  const held = (type: Access['accessType']) => accesses.filter((access) => access.accessType === type && isHeld(access));
-  const byWorkspace = keyBy(held(accessTypes.WORKSPACE), 'workspaceId');
-  const byList = keyBy(held(accessTypes.LIST), 'listId');
+  const held = accesses.filter(isHeld);
+  const byWorkspace = groupBy(
+    held.filter(({ accessType }) => accessType === accessTypes.WORKSPACE),
+    'workspaceId',
+  );
+  const byList = groupBy(
+    held.filter(({ accessType }) => accessType === accessTypes.LIST),
+    'listId',
+  );
   const withRole = <Resource>(resource: Resource, access: Access | undefined) => (access ? [{ ...resource, roleId: access.roleId }] : []);
+
+  function findForList(list: List): Access | undefined {
+    const ofList = byList[list.id] ?? [];
+    const replacesAll = ofList.some(({ userId, addsToWorkspace }) => userId || !addsToWorkspace);
+    const around = replacesAll || !isOpenToWorkspace(list) ? [] : (byWorkspace[list.workspaceId] ?? []);
+    const given = findStrongest(around.filter(({ groupId }) => !groupId || !ofList.some((access) => access.groupId === groupId)));
+    const direct = findStrongest(ofList);
+    return direct && given ? maxBy([given, direct], listPermissionsOf) : (direct ?? given);
+  }
   return {
-    workspaces: workspaces.flatMap((workspace) => withRole(workspace, byWorkspace[workspace.id])),
-    lists: lists.flatMap((list) =>
-      withRole(list, byList[list.id] ?? (isOpenToWorkspace(list) ? byWorkspace[list.workspaceId] : undefined)),
-    ),
+    workspaces: workspaces.flatMap((workspace) => withRole(workspace, findStrongest(byWorkspace[workspace.id] ?? []))),
+    lists: lists.flatMap((list) => withRole(list, findForList(list))),
   };
 }
 export type ReachedResources = ReturnType<typeof findReached>;

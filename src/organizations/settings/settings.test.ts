@@ -57,6 +57,22 @@ test('users and groups reach resources through nested groups, even in a cycle', 
   expect(findReachedByUser(resources, 2)).toEqual({ workspaces: [], lists: [] });
 });
 
+test.each([
+  [true, 'workspaceUser'],
+  [undefined, 'readOnlyListUser'],
+])(
+  "a user's role in a list is the strongest one, unless a group's access replaces it: addsToWorkspace is %s",
+  (addsToWorkspace, roleId) => {
+    const accesses = [
+      { accessType: 'WORKSPACE', workspaceId: 20, userId: 2, roleId: 'workspaceUser' },
+      { accessType: 'LIST', listId: 30, groupId: 12, roleId: 'readOnlyListUser', addsToWorkspace },
+    ];
+    const groups = [{ id: 12, name: 'Everybody', userIds: [2], subgroupIds: [] }];
+    const { lists } = findReachedByUser({ ...resources, groups, accesses } as unknown as OrganizationResources, 2);
+    expect(lists.find(({ id }) => id === 30)).toMatchObject({ roleId });
+  },
+);
+
 test('groupAppUsers lists invited users as pending and ignores accesses through groups', () => {
   expect(groupAppUsers(resources, 'fendra', () => false)).toMatchObject({
     appUsers: [{ id: 4 }],

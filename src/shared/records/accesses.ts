@@ -36,6 +36,11 @@ export interface Access {
   providerData?: { name: string; expires_at: Stamp | null } | null;
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;
+  /**
+   * A group's access to a list adds to what the workspace gives its members. Those that an earlier version stored lack this value, and
+   * replace what the workspace gives.
+   */
+  addsToWorkspace?: true;
   created_at: Stamp;
   updated_at: Stamp;
 }
