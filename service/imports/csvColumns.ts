@@ -1,9 +1,10 @@
 /** Proposes the type of a CSV column. A column is a number or a date only if every cell is one, so that no value is lost. */
 import { isEqual, uniq } from 'lodash-es';
-import { currencies, dateFormats } from '../../src/shared/constants/formats';
+import { currencies } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
+import { findFileFormats } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
 import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 
@@ -77,10 +78,6 @@ export function proposeType(cells: readonly (string | undefined)[], reader: Read
 /** The rows by which the formats of a file are found. */
 const SAMPLE = 1000;
 
-/**
- * "1.234" is a number and "03/04/2026" a date in several formats. If the column itself does not show which one is right, the other columns
- * of the file do.
- */
 export function proposeTypes(rows: readonly (readonly string[])[], count: number, { settings, timezone }: Reader): ColumnType[] {
   const propose = (formats: Reader['settings']) =>
     Array.from({ length: count }, (_, index) =>
@@ -92,10 +89,6 @@ export function proposeTypes(rows: readonly (readonly string[])[], count: number
   const types = propose(settings);
   const cellsOf = (category: ColumnType['category']) =>
     rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
-  const findFormats = (numbers: readonly string[], dates: readonly string[]) => ({
-    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
-    dateFormat: findDateOrder(dates, settings.dateFormat) === 'day' ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH,
-  });
-  const ofFile = findFormats(cellsOf('Number'), cellsOf('Date'));
-  return isEqual(ofFile, findFormats([], [])) ? types : propose(ofFile);
+  const ofFile = findFileFormats(cellsOf('Number'), cellsOf('Date'), settings);
+  return isEqual(ofFile, findFileFormats([], [], settings)) ? types : propose(ofFile);
 }

@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import { numberRows } from '../../shared/utils/csvRows';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
+import { findFileFormats } from '../../shared/utils/fileFormats';
 import { shorten } from '../../shared/utils/text';
 import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
@@ -136,13 +137,17 @@ const makeController = (listId: number) =>
       /** Reads the cells in chunks, so that the page stays responsive with a large file. */
       async function readCells(rows: readonly string[][], elements: readonly ListElement[]) {
         const own = ++latestReading;
+        const cellsOf = ({ uuid }: ListElement) => rows.flatMap((row) => row[matching$.getValue()[uuid]!] || []);
+        const [numbers, dates] = ['Number', 'Date'].map((name) =>
+          elements.filter((element) => categoryNameOf(element) === name).flatMap(cellsOf),
+        );
+        const formats = findFileFormats(numbers, dates, settings);
         const readers = elements.map((element) => {
           const index = matching$.getValue()[element.uuid]!;
-          const cells = rows.flatMap((row) => row[index] || []);
           return {
             elementUUID: element.uuid,
             index,
-            parse: parserOf(element, findColumnFormats(categoryNameOf(element), element, cells, settings)),
+            parse: parserOf(element, findColumnFormats(categoryNameOf(element), element, cellsOf(element), { ...settings, ...formats })),
           };
         });
         const results = [];
