@@ -16,7 +16,7 @@ import { changeEntry, type ManyOptions, makeEntries } from './changes';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
-import { type FieldPair, makeTranslation, type Translation } from './translation';
+import { type FieldPair, filesNamedIn, makeTranslation, type Translation } from './translation';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -210,8 +210,8 @@ function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { g
 function pairPictures(pairs: readonly FieldPair[], entries: readonly StoredEntry[], source: Side, { list, grant }: Side) {
   const isFiles = isOfCategory('Files');
   const picturesOf = (entry: StoredEntry, field: ListElement) => {
-    const texts = pairs.map(([from]) => getEntryValue(entry, from, 'text') ?? '').join('\n');
-    return [...filesIn([entry], [field])].filter((id) => new RegExp(`/files/${id}\\b`).test(texts));
+    const named = filesNamedIn(pairs.map(([from]) => getEntryValue(entry, from, 'text') ?? '').join('\n'));
+    return [...filesIn([entry], [field])].filter((id) => named.has(id));
   };
   for (const from of mappable(source.list.id, source.grant).filter(isFiles)) {
     const pictures = pairs.some(([{ id }]) => id === from.id) ? [] : entries.flatMap((entry) => picturesOf(entry, from));

@@ -69,7 +69,7 @@ it.each(['a duplicate', 'a moved entry'])('gives %s its own files, and names the
   await addFile(service, ada, from, first);
   const textWith = (list: TestList, other: any, picture: any) =>
     `<a href="/i/${list.shortId}/${other.shortId}/second">Second</a> <a href="/i/${from.shortId}/${stays.shortId}">Stays</a>
-    <img src="${service.url}/api/v1/lists/${list.id}/files/${picture.id}">`;
+    <img src="${service.url}/api/v1/lists/${list.id}/files/${picture.shortId}">`;
   const text = textWith(from, second, file);
   await ask(ada, 'PUT', `${from.path}/entries/${first.uuid}`, { [`${from.byName.Text.uuid}_text`]: text });
 

@@ -1,4 +1,4 @@
-import type { List, ListElement, ShortId, Uuid } from '../../src/shared/records';
+import type { AllId, List, ListElement, ShortId, Uuid } from '../../src/shared/records';
 import { copyDependencies } from '../../src/shared/utils/entries/dependencies';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { makeShortId } from '../db/database';
@@ -22,12 +22,17 @@ const idKeys = [
 ] as const;
 type Kind = (typeof idKeys)[number][0];
 
-const fileUrl = /(https?:\/\/[^\s"'<>/]+)?\/api\/v1\/lists\/\d+\/files\/(\d+)/;
+/** Texts name pictures by the short id, and linked files by the number. */
+const fileUrl = /(https?:\/\/[^\s"'<>/]+)?\/api\/v1\/lists\/\d+\/files\/([\w-]+)/;
 /** The URL of an entry names its list, too. */
 const entryUrl = /\/i\/[\w-]+\/([\w-]+)([^\s"'<>()]*)/;
 const uuid = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/;
 const shortId = /(?<![\w-])[a-z][a-z\d]{9}(?![\w-])/;
 const names = new RegExp([fileUrl, entryUrl, uuid, shortId].map(({ source }) => source).join('|'), 'gi');
+
+/** Returns the ids of the files that a text shows or links to. */
+export const filesNamedIn = (text: string) =>
+  new Set([...text.matchAll(new RegExp(fileUrl, 'gi'))].map(([, , allId]) => files.find(allId)?.id));
 
 type Named = { id: number; uuid: Uuid; shortId: ShortId };
 /** A field, and the field that receives its values. */
@@ -63,21 +68,22 @@ export function makeTranslation(findPlace: (file: StoredFile) => FilePlace | und
   const listOfEntry = new Map<string, ShortId>();
   const copiedFiles = new Map<number, StoredFile | undefined>();
 
-  function copyOf(id: number): StoredFile | undefined {
-    if (!copiedFiles.has(id)) {
-      const file = files.get(id);
-      const place = file && findPlace(file);
-      copiedFiles.set(id, place && copyFile(file, place));
+  function copyOf(allId: AllId): StoredFile | undefined {
+    const file = files.find(allId);
+    if (!file) return undefined;
+    if (!copiedFiles.has(file.id)) {
+      const place = findPlace(file);
+      copiedFiles.set(file.id, place && copyFile(file, place));
     }
-    return copiedFiles.get(id);
+    return copiedFiles.get(file.id);
   }
 
   const translateText = (text: string): string =>
     text.replace(names, (match, origin: string | undefined, fileId?: string, entryName?: string, rest?: string) => {
       if (fileId) {
         const isHere = !origin || isOwnHost(origin.replace(/^https?:\/\//i, ''));
-        const file = isHere ? copyOf(Number(fileId)) : undefined;
-        return file ? `${origin ?? ''}/api/v1/lists/${file.listId}/files/${file.id}` : match;
+        const file = isHere ? copyOf(fileId) : undefined;
+        return file ? `${origin ?? ''}/api/v1/lists/${file.listId}/files/${/^\d+$/.test(fileId) ? file.id : file.shortId}` : match;
       }
       if (!entryName) return newNames.get(match) ?? match;
       const list = listOfEntry.get(entryName);

@@ -131,7 +131,8 @@ it('copies the lists of a workspace together, and leaves all other records as th
     [
       `<a href="http://pemmo.localhost:4300/i/${list.shortId}/${entry.shortId}/ann?v=${view.shortId}&amp;a=1">Ann</a>`,
       `[Ann](https://fendra.localhost/i/${list.shortId}/${entry.uuid}) ((${entry.uuid})) /c/${list.shortId}/customers`,
-      `<img src="http://localhost:4300/api/v1/lists/${picture.listId}/files/${picture.id}">`,
+      `<a tavrin-inline href="http://localhost:4300/api/v1/lists/${picture.listId}/files/${picture.id}">Plan</a>`,
+      `![plan](http://localhost:4300/api/v1/lists/${picture.listId}/files/${picture.shortId}/convert?w=300)`,
     ].join(' ');
   const staying = [
     `/i/${customers.shortId}/${gone.shortId}?v=${form.shortId}`,
