@@ -2,13 +2,17 @@ import { unionBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
 import { followRight } from '../binding/followRight';
+import { reportCompletion, takeOnEnter } from '../binding/keys/takeOnEnter';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
+import { isUsingKeyboard } from '../binding/utils/focus';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
 import type { List, ListElement, PredefinedCategory } from '../shared/records';
+import { findMeant } from '../shared/utils/findMeant';
 import { isFoundBy } from '../shared/utils/foldText';
+import { wait } from '../shared/utils/wait';
 
 const normalize = (text: string) => text.trim().toLowerCase();
 
@@ -86,9 +90,14 @@ lazyModule('tavrin.dialogs').directive(
         function choose(category: PredefinedCategory) {
           const isMultiple = element$.getValue().elementData.multiple !== false;
           selectedCategories$.setValue(isMultiple ? unionBy(selectedCategories$.getValue(), [category], 'uuid') : [category]);
+          if (!isMultiple && isUsingKeyboard()) reportCompletion();
         }
 
         function toggleCategory(category: PredefinedCategory) {
+          if (query$.getValue() && isUsingKeyboard()) {
+            query$.setValue('');
+            $element.find('input').trigger('focus');
+          }
           const selected = selectedCategories$.getValue();
           if (!selected.some(({ uuid }) => uuid === category.uuid)) return choose(category);
           const isMultiple = element$.getValue().elementData.multiple !== false;
@@ -127,16 +136,32 @@ lazyModule('tavrin.dialogs').directive(
           }
         }
 
-        async function createOrSelectCategory() {
-          const existing = categoryToSelect$.getValue();
+        async function selectOrCreate(existing: PredefinedCategory | undefined, mayCreate = true) {
           if (existing) {
             choose(existing);
             query$.setValue('');
-            return existing;
+            return;
           }
           const name = query$.getValue().trim();
-          return canCreateCategory$.getValue() && !creatingCategory$.getValue() && name ? createCategory(name) : undefined;
+          if (mayCreate && canCreateCategory$.getValue() && !creatingCategory$.getValue() && name) await createCategory(name);
         }
+
+        takeOnEnter($element, async (text) => {
+          query$.setValue(text);
+          const { taken, isNew } = findMeant(availableCategories$.getValue(), text, ({ name }) => name);
+          await selectOrCreate(taken, isNew);
+          // the input gets the focus again
+          await wait();
+        });
+        /** The down arrow leads to the categories that were found, and not to the button for a new one. */
+        $element.on('keydown', 'input', (event) => {
+          if (event.key !== 'ArrowDown') return;
+          debouncedQuery$.setValue(query$.getValue());
+          const [first] = $element.find('.tavrin-category-item');
+          if (!first) return;
+          event.preventDefault();
+          first.focus();
+        });
 
         expose($scope, {
           ...bindings,
@@ -158,7 +183,7 @@ lazyModule('tavrin.dialogs').directive(
           /** On phones, the keyboard would cover the categories. */
           focusesInput: !isOnMobile || categories$.getValue().length === 0,
           toggleCategory,
-          createOrSelectCategory,
+          createOrSelectCategory: () => selectOrCreate(categoryToSelect$.getValue()),
 
           async openCategoryElementSettings() {
             const list = bindings.list$.getValue();

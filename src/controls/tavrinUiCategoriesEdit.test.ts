@@ -119,6 +119,20 @@ test('an existing name selects its category, ignoring case; a new one is created
   release();
 });
 
+test('Enter selects the category whose name begins with the text, and creates one only if there is none', async () => {
+  const { names, editor, element, release } = show([], { predefinedCategories: [...predefinedCategories, { name: 'Grey', uuid: 'Grey' }] });
+  const input = element.find('input').trigger('focus');
+  for (const text of ['re', 'gr', 'Re', 'Een', 'gr']) {
+    input
+      .val(text)
+      .trigger('input')[0]
+      .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+    await vi.waitFor(() => expect(editor.query$.getValue()).toBe(text === 'gr' ? 'gr' : ''));
+  }
+  expect(names()).toEqual(['Red', 'Een']);
+  release();
+});
+
 test.each([
   [
     'without permission',

@@ -64,6 +64,9 @@ declare module '../../framework/injectables' {
       showAddMember?: boolean;
       /** Also offers people who are named in the field, but have left the list. They can be searched for, not assigned. */
       withFormerMembers?: boolean;
+      /** Called with the person that Enter takes in the search, which then stays open for the next one, unless `takesOne` is set. */
+      addPerson?: (user: User) => PromiseLike<unknown>;
+      takesOne?: boolean;
     }) => DialogHandle<User>;
     SourceFilterEditDialog: (parameters: {
       sourceFilter?: SourceFilter | null;

@@ -1,11 +1,13 @@
 import { debounce, difference } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { reportCompletion, takeOnEnter } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, User } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { findMeant } from '../../shared/utils/findMeant';
 import { isFoundBy } from '../../shared/utils/foldText';
 import type { VirtualElement } from '../contracts';
 
@@ -15,17 +17,18 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'TavrinUiDialogService'],
     ($translate, TavrinUiDialogService) =>
-      ({ personsElement, excludedUserIds = [], showAddMember, withFormerMembers = false }) =>
+      ({ personsElement, excludedUserIds = [], showAddMember, withFormerMembers = false, addPerson, takesOne = false }) =>
         TavrinUiDialogService.createDialog<User>({
           listId: personsElement?.listId,
           title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',
           controller: inject(
-            ['$dialog', '$injector', '$scope', 'appConfig', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
-            ($dialog, $injector, $scope, appConfig, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
+            ['$dialog', '$element', '$injector', '$scope', 'appConfig', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+            ($dialog, $element, $injector, $scope, appConfig, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
               const listId = personsElement?.listId;
               const list: List | undefined = WorkspacesAndListsLiveCache.lists$.getValue().find(({ id }) => id === listId);
+              const excluded = [...excludedUserIds];
               const query$ = ObservableValue<string>('');
               const users$ = ObservableValue<User[]>([]);
               const isLoading$ = ObservableValue<boolean>(true);
@@ -43,7 +46,7 @@ lazyModule('tavrin.dialogs').factory(
                     : await TavrinStore.users().search({ query, includeSelf: true });
                   if (current !== latest) return;
                   hasSearchFailed$.setValue(false);
-                  users$.setValue(found.filter(({ id }) => !excludedUserIds.includes(id)));
+                  users$.setValue(found.filter(({ id }) => !excluded.includes(id)));
                 } catch (error) {
                   // keep the previous results
                   console.info(error);
@@ -112,6 +115,25 @@ lazyModule('tavrin.dialogs').factory(
               const shownFormerMembers$ = computed($scope, [formerMembers$, query$], (users, query) =>
                 users.filter(({ displayname }) => isFoundBy(query.trim(), displayname)),
               );
+              async function takeFound(text: string) {
+                query$.setValue(text);
+                searchSoon.cancel();
+                await search();
+                const hits = [...users$.getValue(), ...shownFormerMembers$.getValue()];
+                const { taken } = findMeant(hits, text, ({ displayname, email = '' }) => `${displayname} ${email}`);
+                if (!taken || hasSearchFailed$.getValue()) return;
+                if (!addPerson) return choose(taken);
+                await addPerson(taken);
+                excluded.push(taken.id);
+                query$.setValue('');
+                if (takesOne && !reportCompletion()) $dialog.cancel();
+              }
+              takeOnEnter($element, (text) => {
+                if (text) return takeFound(text);
+                const hasAdded = excluded.length > excludedUserIds.length;
+                return hasAdded ? Promise.resolve($dialog.cancel()) : undefined;
+              });
+
               expose($scope, {
                 query$,
                 users$,
@@ -120,14 +142,6 @@ lazyModule('tavrin.dialogs').factory(
                 hasSearchFailed$,
                 listToShare: list && showAddMember !== false && appConfig.getInContext('canListBeShared', { list }) ? list : undefined,
                 choose,
-                /** Enter in the search chooses the only person that it finds. */
-                async chooseOnlyHit() {
-                  if (!query$.getValue().trim()) return;
-                  searchSoon.cancel();
-                  await search();
-                  const hits = [...users$.getValue(), ...shownFormerMembers$.getValue()];
-                  if (hits.length === 1 && !hasSearchFailed$.getValue()) choose(hits[0]);
-                },
                 addMember: () =>
                   ignoreCancel(
                     ShareDialogService.openListAddMemberModal({

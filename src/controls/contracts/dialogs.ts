@@ -70,6 +70,9 @@ export interface SelectReferenceParameters {
   filter?: FilterTree | null;
   createEntry?: (parameters: { listElements: readonly ListElement[]; listEntryPrototype: Partial<ListEntry> }) => PromiseLike<ListEntry>;
   onUntitledCreated?: (entry: ListEntry) => void;
+  /** Called with the entry that Enter takes in the search, which then stays open for the next one, unless `takesOne` is set. */
+  addEntry?: (entry: ListEntry) => PromiseLike<unknown>;
+  takesOne?: boolean;
 }
 
 declare module '../../framework/injectables' {

@@ -1,6 +1,7 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
+import { completionEvent } from '../../binding/keys/takeOnEnter';
 import { holdKeysDuring, holdLate, isTyped, record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -66,10 +67,11 @@ lazyModule('tavrin.controls.grid').factory(
       function followLeavingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
-        function onKeyDown(event: KeyboardEvent) {
+        function leave(event: Event) {
           const top = openDialogContainers$.getValue().at(-1)?.controller;
           const root = top?.rootDialog$.getValue();
-          const by = root && top?.toggleElement?.[0] === jQuery(domElement)[0] ? findMove(event, kind) : undefined;
+          if (!root || top?.toggleElement?.[0] !== jQuery(domElement)[0]) return;
+          const by = event instanceof KeyboardEvent ? findMove(event, kind) : { x: 0, y: 1 };
           if (!by) return;
           event.preventDefault();
           event.stopPropagation();
@@ -82,7 +84,8 @@ lazyModule('tavrin.controls.grid').factory(
           });
         }
         // before the controls in the dialog use the keys, but after they were held back
-        document.addEventListener('keydown', onKeyDown, { capture: true, signal: ended.signal });
+        document.addEventListener('keydown', leave, { capture: true, signal: ended.signal });
+        document.addEventListener(completionEvent, leave, { signal: ended.signal });
       }
 
       function show<Result>(

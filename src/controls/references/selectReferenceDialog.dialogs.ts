@@ -1,6 +1,7 @@
-import { debounce, sortBy, union } from 'lodash-es';
+import { debounce, sortBy, union, uniqBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
+import { reportCompletion, takeOnEnter } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,6 +10,7 @@ import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
 import { describedError, describeError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { findMeant } from '../../shared/utils/findMeant';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
@@ -28,14 +30,16 @@ const descriptions = {
   hiddenListElementUuids: { type: 'array', default: [] },
   filter: { type: ['object', 'null', 'undefined'] },
   createEntry: { type: ['function', 'undefined'] },
+  addEntry: { type: ['function', 'undefined'] },
+  takesOne: { type: 'boolean', default: false },
   /** Called with an entry that was created in the dialog without a title. */
   onUntitledCreated: { type: ['function', 'undefined'] },
 } as const;
 
 const makeController = (parameters: SelectReferenceParameters) =>
   inject(
-    ['$dialog', '$injector', '$scope', '$translate', 'EntryService', 'TavrinStore', 'utils'],
-    ($dialog, $injector, $scope, $translate, EntryService, TavrinStore, utils) => {
+    ['$dialog', '$element', '$injector', '$scope', '$translate', 'EntryService', 'TavrinStore', 'utils'],
+    ($dialog, $element, $injector, $scope, $translate, EntryService, TavrinStore, utils) => {
       const {
         childList: list,
         childListElements,
@@ -44,6 +48,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         hiddenListElementUuids = [],
         filter,
       } = parameters;
+      const excluded = [...excludedUUIDs];
       const listId = list.id;
       const model = TavrinStore.entries({ listId });
 
@@ -67,7 +72,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       }
 
       async function findEntries(query: string): Promise<ListEntry[]> {
-        const range = { limit: LIMIT, excludeListEntryUUIDs: [...excludedUUIDs] };
+        const range = { limit: LIMIT, excludeListEntryUUIDs: [...excluded] };
         if (!query || filter)
           return model.load({ ...range, orderBy: newestFirst, filter: query && filter ? await withTitle(filter, query) : filter });
         // offline, the search skips lists that are not on this device
@@ -110,7 +115,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         value: [],
       });
       async function loadRecentEntries() {
-        const uuids = recentUuids$.getValue().filter((uuid) => !excludedUUIDs.includes(uuid));
+        const uuids = recentUuids$.getValue().filter((uuid) => !excluded.includes(uuid));
         if (uuids.length === 0) return [];
         const listEntries = sortBy(await model.loadViaUUID({ uuids }), ({ uuid }) => uuids.indexOf(uuid));
         // They may have been selected elsewhere, with another filter.
@@ -135,7 +140,9 @@ const makeController = (parameters: SelectReferenceParameters) =>
           const shownElements = listElements.filter(({ uuid }) => !hiddenListElementUuids.includes(uuid));
           const toRows = (entries: readonly ListEntry[]) =>
             entries.map((entry) => ({ entry, summary: getSummary(entry, shownElements), tooltip: getTooltip(entry) }));
-          const matching = (recent ?? []).filter(({ displayString }) => isFoundBy(getQuery(), displayString));
+          const matching = (recent ?? []).filter(
+            ({ uuid, displayString }) => !excluded.includes(uuid) && isFoundBy(getQuery(), displayString),
+          );
           return [
             { id: 'recently-selected-entries', title: $translate.instant('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'), rows: toRows(matching) },
             { id: 'all-entries', title: $translate.instant('ENTRIES', entryWords), rows: toRows(found) },
@@ -146,9 +153,10 @@ const makeController = (parameters: SelectReferenceParameters) =>
       /* ------------------------------------------------------ selecting and creating */
 
       let chosen: ListEntry | undefined;
+      const remember = ({ uuid }: ListEntry) => recentUuids$.setValue(union([uuid], recentUuids$.getValue()).slice(0, MAX_RECENT));
       function choose(entry: ListEntry) {
         chosen = entry;
-        recentUuids$.setValue(union([entry.uuid], recentUuids$.getValue()).slice(0, MAX_RECENT));
+        remember(entry);
         $dialog.submit();
       }
       $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit && chosen ? resolve(chosen) : reject()));
@@ -171,6 +179,52 @@ const makeController = (parameters: SelectReferenceParameters) =>
       }
       const isCreating$ = ObservableValue(false);
 
+      async function create(use: (entry: ListEntry) => unknown = choose) {
+        if (isCreating$.getValue()) return;
+        isCreating$.setValue(true);
+        await createEntry(getQuery()).then(
+          (created) => created && use(created),
+          (error) => isCancel(error) || showError(error),
+        );
+        isCreating$.setValue(false);
+      }
+
+      async function takeFound(text: string) {
+        query$.setValue(text);
+        reloadSoon.cancel();
+        const [recent, chosenBefore] = await Promise.all([
+          loadRecentEntries().catch(() => []),
+          excluded.length > 0 ? model.loadViaUUID({ uuids: [...excluded] }) : [],
+          reloadReferenceEntries(),
+        ]);
+        if (errorMessage$.getValue()) return;
+        // The search may not know new entries yet, and excludes those that are chosen already. Neither must be created again.
+        const found = referenceEntries$.getValue();
+        const entries = uniqBy([...found, ...recent, ...chosenBefore], 'uuid');
+        const { taken, isNew } = findMeant(entries, text, ({ displayString }) => displayString);
+        if (taken) await take(taken);
+        // the user may have searched for a number or another value of an entry
+        const isInTitles = found.every(({ displayString }) => isFoundBy(text, displayString));
+        if (!isNew || !isInTitles || !allowCreation) return;
+        const creation = create(take);
+        // a dialog gets the following keys
+        if (!parameters.createEntry && !EntryService.useDialogForCreationOfEntriesInList({ list })) await creation;
+      }
+      async function take(entry: ListEntry) {
+        if (!parameters.addEntry) return excluded.includes(entry.uuid) ? undefined : choose(entry);
+        remember(entry);
+        query$.setValue('');
+        if (excluded.includes(entry.uuid)) return;
+        await parameters.addEntry(entry);
+        excluded.push(entry.uuid);
+        if (parameters.takesOne && !reportCompletion()) $dialog.cancel();
+      }
+      takeOnEnter($element, (text) => {
+        if (text) return takeFound(text);
+        const hasAdded = excluded.length > excludedUUIDs.length;
+        return hasAdded ? Promise.resolve($dialog.cancel()) : undefined;
+      });
+
       expose($scope, {
         list,
         allowCreation,
@@ -192,15 +246,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
             text: getQuery(),
           }),
         ),
-        async create() {
-          if (isCreating$.getValue()) return;
-          isCreating$.setValue(true);
-          await createEntry(getQuery()).then(
-            (created) => created && choose(created),
-            (error) => isCancel(error) || showError(error),
-          );
-          isCreating$.setValue(false);
-        },
+        create: () => create(),
       });
     },
   );

@@ -73,7 +73,12 @@ lazyModule('tavrin.controls.values').directive(
           tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',
             'SelectPersonDialog',
-          )({ excludedUserIds: persons$.getValue().map(({ id }) => id), personsElement: listElement$.getValue() }),
+          )({
+            excludedUserIds: persons$.getValue().map(({ id }) => id),
+            personsElement: listElement$.getValue(),
+            addPerson: addUser,
+            takesOne: !isMultiple(),
+          }),
         handleResultOfSelectPersonDialog: addUser,
       });
 

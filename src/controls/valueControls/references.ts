@@ -121,6 +121,8 @@ const controller = inject(
               childListElements: settings().childListElements,
               allowCreation: Boolean(settings().allowCreation),
               excludedUUIDs: getReferences(),
+              addEntry: add,
+              takesOne: settings().multiple === false,
               onUntitledCreated: (created) => {
                 untitled = created;
               },
