@@ -7,6 +7,7 @@ import {
   type List,
   type ListElement,
   type Stamp,
+  type ValueChange,
   type Workspace,
 } from '../../src/shared/records';
 import { table } from '../db/database';
@@ -16,6 +17,12 @@ import { activityAdded, entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { syncListActivities, syncWorkspaceActivities } from '../http/pushes';
 import { describeChanges } from './activityChanges';
+
+/** An entry before and after a change. */
+export interface EntryVersions {
+  before: StoredEntry;
+  entry: StoredEntry;
+}
 
 /** Describes a change at the moment it is made. */
 export interface Change {
@@ -30,6 +37,8 @@ export interface Change {
   /** The entry before the change, and the keys that the request named. */
   before?: StoredEntry;
   changedKeys?: readonly string[];
+  /** The tasks that were completed or reopened with the entry. */
+  toggledWith?: readonly EntryVersions[];
   /** The changed field, or the one field of a bulk change. */
   element?: ListElement;
   /** How many entries a bulk change touched. */
@@ -70,6 +79,10 @@ export interface StoredActivity {
   automationName?: string;
   /** Set for the change of one entry in a step that changed many. Only the history of the entry shows it. */
   isOneOfMany?: true;
+  /** Set for the completion or reopening of a task that has also changed tasks below or above it. */
+  hasToggledOthers?: true;
+  /** For one of these others: the uuid of that activity. */
+  toggledWith?: string;
   /** The id of the comment's copy, if its entry was moved to another list. */
   movedTo?: number;
 }
@@ -170,11 +183,21 @@ export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivit
 
 /** Logs a change. Call this for every change that belongs in a change log. */
 export function recordActivity(change: Change): void {
-  const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
+  const { type, list, entry, before, changedKeys, toggledWith = [], element, count, changedData = null } = change;
   const place = placeOf(change);
   if (list && entry && before && changedKeys) {
     for (const logged of describeChanges(list, before, entry, changedKeys)) {
-      addActivity({ ...place, type: logged.type, changedData: logged.changedData, elementId: logged.element?.id ?? null });
+      const { valueFromIsDone, valueToIsDone } = (logged.changedData.categories ?? {}) as ValueChange;
+      const others = valueFromIsDone === valueToIsDone ? [] : toggledWith;
+      const { uuid } = addActivity({
+        ...place,
+        type: logged.type,
+        changedData: logged.changedData,
+        elementId: logged.element?.id ?? null,
+        ...(others.length > 0 && { hasToggledOthers: true }),
+      });
+      const keys = changedKeys.filter((key) => key.startsWith(logged.element?.uuid ?? ''));
+      for (const other of others) recordOneOfMany({ type, list, ...other, changedKeys: keys }, uuid);
     }
     return;
   }
@@ -191,11 +214,14 @@ export function recordActivity(change: Change): void {
 }
 
 /** Adds a change to the history of one entry only. Notifies nobody: the change of all entries is logged too. */
-export function recordOneOfMany(change: Required<Pick<Change, 'type' | 'list' | 'entry' | 'before' | 'changedKeys'>>): void {
+export function recordOneOfMany(
+  change: Required<Pick<Change, 'type' | 'list' | 'entry' | 'before' | 'changedKeys'>>,
+  toggledWith?: string,
+): void {
   const { list, before, entry, changedKeys } = change;
   for (const { type, changedData, element } of describeChanges(list, before, entry, changedKeys)) {
     const values = { ...empty, ...currentAuthor(), ...placeOf(change), type, changedData, elementId: element?.id ?? null };
-    activities.insert({ ...values, isOneOfMany: true });
+    activities.insert({ ...values, isOneOfMany: true, ...(toggledWith && { toggledWith }) });
   }
 }
 

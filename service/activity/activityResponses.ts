@@ -127,7 +127,7 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     return { references: { ...references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
   };
 
-  return held.map(({ entry: kept, elementId, accessName, automationUUID, automationName, movedTo: _, ...activity }) => {
+  return held.map(({ entry: kept, elementId, accessName, automationUUID, automationName, movedTo: _, toggledWith: __, ...activity }) => {
     const list = listOf(activity.listId);
     const workspace = workspaceOf(activity.workspaceId ?? list?.workspaceId ?? null);
     const entry = entryOf(activity.listEntryId);

@@ -8,7 +8,7 @@ import { putParentsFirst } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
 import { isTaskDone, type TaskData } from '../../src/shared/utils/entries/tasks';
 import { type Grant, grantOf } from '../access/rights';
-import { type Change, recordActivity } from '../activity/activities';
+import { type Change, type EntryVersions, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { taskToggled } from '../events';
 import { caller } from '../http/caller';
@@ -249,30 +249,37 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 
 /* ----------------------------------------------------------------- changing */
 
-/** Completing a task completes all tasks below it. Reopening one reopens all tasks above it. */
-function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
+/**
+ * Completing a task completes all tasks below it, and reopening one reopens all tasks above it. Returns those. An undo names all tasks that it
+ * completes again, because others may have been added below since.
+ */
+function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): EntryVersions[] {
   const [was, is] = [isTaskDone(before, task), isTaskDone(after, task)];
-  if (was === is) return;
+  if (was === is || (is && caller().undone)) return [];
   const ancestors = () => (getEntryValue(after, tree, 'parents') ?? []).flatMap((parent) => getEntryByUuid(parent) ?? []);
   const concerned = is ? descendantsOf(after, tree) : task.todo ? ancestors() : [];
-  for (const entry of concerned) {
-    if (isTaskDone(entry, task) !== is)
-      taskToggled.emit(writeEntry(entry.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] }), is);
-  }
+  return concerned.flatMap((other) => {
+    if (isTaskDone(other, task) === is) return [];
+    const entry = writeEntry(other.id, { [task.listElementKey]: [is ? task.done!.id : task.todo!.id] });
+    taskToggled.emit(entry, is);
+    return { before: other, entry };
+  });
 }
 
-/** Updates everything that depends on the changed values of an entry. */
-export function followUp(list: List, before: StoredEntry, after: StoredEntry): void {
+/** Updates everything that depends on the changed values of an entry. Returns the tasks that were completed or reopened with it. */
+export function followUp(list: List, before: StoredEntry, after: StoredEntry): EntryVersions[] {
   mirrorReferences(after, before);
   adjustDependencies(after, before);
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
   if (before.displayString !== after.displayString || showsOtherState) refreshThoseThatShow([after]);
   if (task && isTaskDone(before, task) !== isTaskDone(after, task)) taskToggled.emit(after, isTaskDone(after, task));
-  for (const tree of treesOf(list.id)) {
-    if (task && list.settings.autoCheckSubentries !== false) passTaskStateOn(task, before, after, tree);
+  return treesOf(list.id).flatMap((tree) => {
+    const passesOn = task && list.settings.autoCheckSubentries !== false;
+    const toggled = passesOn ? passTaskStateOn(task, before, after, tree) : [];
     adoptChildren(found(getEntry(after.id)), before, tree);
-  }
+    return toggled;
+  });
 }
 
 /** Changes the given values of an entry; null clears a value. A change of many entries is logged as one. */
@@ -292,10 +299,10 @@ export function changeEntry(
     ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),
   };
   const after = writeEntry(before.id, { ...values, ...own, ...writtenBy() });
-  followUp(list, before, after);
+  const toggledWith = followUp(list, before, after);
   const entry = found(getEntry(before.id));
   const changedKeys = Object.keys({ ...values, ...own }).filter((key) => !isEqual(before[key], entry[key]));
-  if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys });
+  if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys, toggledWith });
   return entry;
 }
 

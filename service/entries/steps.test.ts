@@ -203,3 +203,51 @@ it('undoes and redoes all changes of many entries that one request has made', as
   await undo(undone, list);
   expect(await values()).toEqual([6, 'Paid', 6, 'Paid']);
 });
+
+it('undoes a task with those that were finished or reopened with it from its history, and logs these only in their own ones', async () => {
+  const predefinedCategories = [
+    { name: 'Open', resourceTags: [{ tag: 'todo' }] },
+    { name: 'Done', resourceTags: [{ tag: 'done' }] },
+  ];
+  const stage = { name: 'Stage', elementcategory: 6, resourceTags: [{ tag: 'stage' }], elementData: { predefinedCategories } };
+  const list = await makeList(ada, [{ name: 'Below', elementcategory: 18 }, stage]);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+  await ask(ada, 'POST', 'users/me/resource-tags', { resourceTags: [{ resourceType: 'LIST', listId: list.id, tag: 'tasks' }] });
+  const key = `${list.byName.Stage.uuid}_categories`;
+  const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const house = await list.add('House', { [key]: [open] });
+  const addBelow = async (title: string) => {
+    const entry = { uuid: uuid(), [list.title]: title, [key]: [open] };
+    await ask(ada, 'POST', `${list.path}/entries/${house.uuid}/elements/${list.byName.Below.uuid}/subentries`, entry);
+    return entry;
+  };
+  const [roof, wall] = [await addBelow('Roof'), await addBelow('Wall')];
+  const choose = (entry: { uuid: string }, id: number) => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [key]: [id] });
+  const historyOf = async ({ uuid }: { uuid: string }) =>
+    (await ask(ben, 'GET', `${list.path}/entries/${uuid}/activities`)).activities.filter(({ changedData }: any) => changedData?.categories);
+  const doneTasks = async () => Object.values(await list.byTitle()).flatMap((entry) => (entry[key][0] === done ? entry.displayString : []));
+  const countLines = async () => (await ask(ben, 'GET', `${list.path}/activities`)).total;
+  const undoAsBen = (undone: string) => ask(ben, 'PUT', `${list.path}/entries/undo-step`, {}, asStep(uuid(), undone));
+
+  const lines = await countLines();
+  await choose(house, done);
+  expect([await doneTasks(), await countLines()]).toEqual([['House', 'Roof', 'Wall'], lines + 1]);
+  const [finished] = await historyOf(house);
+  expect((await historyOf(roof)).map(({ userId }: any) => userId)).toEqual([ada.id]);
+  await choose(wall, open);
+  await addBelow('Door');
+  expect((await undoAsBen(finished.uuid)).kept).toBeUndefined();
+  expect(await doneTasks()).toEqual([]);
+
+  await choose(house, done);
+  await addBelow('Lamp');
+  await undoAsBen((await historyOf(house))[0].uuid);
+  expect(await doneTasks()).toEqual([]);
+  await undoAsBen((await historyOf(house))[0].uuid);
+  expect(await doneTasks()).toEqual(['House', 'Roof', 'Wall', 'Door']);
+
+  await choose(wall, open);
+  expect(await doneTasks()).toEqual(['Roof', 'Door']);
+  await undoAsBen((await historyOf(wall))[0].uuid);
+  expect(await doneTasks()).toEqual(['House', 'Roof', 'Wall', 'Door']);
+});

@@ -1,8 +1,9 @@
-import { difference, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy } from 'lodash-es';
-import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid } from '../../src/shared/records';
+import { difference, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy, without } from 'lodash-es';
+import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid, type ValueChange } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
-import { recordActivity, recordOneOfMany } from '../activity/activities';
+import { activities, recordActivity, recordOneOfMany } from '../activity/activities';
+import { readable } from '../activity/activityResponses';
 import { followWhenAssigned, moveNotifications } from '../activity/notifications';
 import { follow, moveFollowers, unfollow } from '../activity/subscriptions';
 import { now, table } from '../db/database';
@@ -24,6 +25,8 @@ type Values = Record<string, unknown>;
 /** The values of one field that a step has changed. */
 interface ValueChanges {
   elementId: number;
+  /** The task with which the others were completed or reopened. */
+  taskId?: number;
   entries: { id: number; before: Values; after: Values }[];
 }
 
@@ -171,6 +174,7 @@ interface ValueStep {
   keys: readonly string[];
   /** An undo notifies nobody of assignments that were there before. */
   isUndo?: boolean;
+  taskId?: number;
 }
 
 /** Runs a change of one field in many entries in a way that can be undone. Returns the changed entries. */
@@ -192,7 +196,7 @@ export function rememberValues(list: List, element: ListElement, keys: readonly 
  * Does the same, but logs the change as one, and notifies each person assigned by it once. The former values are added to the history of each
  * entry.
  */
-export function changeInOneStep({ list, element, keys, isUndo = false }: ValueStep, change: () => void): void {
+export function changeInOneStep({ list, element, keys, isUndo = false, taskId }: ValueStep, change: () => void): void {
   const changed = rememberValues(list, element, keys, change);
   syncEntries(list.id, { toSender: true });
   if (!changed.length) return;
@@ -201,8 +205,9 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
     ...{ type: activityTypes.UPDATED_AT, list, entry, changedKeys: keys },
     before: { ...entry, ...before } as StoredEntry,
   }));
-  if (histories.length === 1) {
-    recordActivity(histories[0]);
+  const single = histories.length === 1 ? histories[0] : histories.find(({ entry }) => entry.id === taskId);
+  if (single) {
+    recordActivity({ ...single, toggledWith: without(histories, single) });
     return;
   }
   for (const history of histories) recordOneOfMany(history);
@@ -220,7 +225,7 @@ export function changeInOneStep({ list, element, keys, isUndo = false }: ValueSt
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. Those that already have their former values do not count. */
-function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChanges): number[] {
+function changeBack(list: List, grant: Grant, { elementId, taskId, entries }: ValueChanges): number[] {
   const element = findVisibleElement(list.id, elementId, grant);
   const visible = new Set(
     visibleOf(
@@ -234,7 +239,7 @@ function changeBack(list: List, grant: Grant, { elementId, entries }: ValueChang
   };
   const [free, changed] = partition(entries, ({ id, after }) => has(id, after));
   const kept = changed.filter(({ id, before }) => !has(id, before));
-  changeInOneStep({ list, element, keys: Object.keys(entries[0]?.after ?? {}), isUndo: true }, () => {
+  changeInOneStep({ list, element, keys: Object.keys(entries[0]?.after ?? {}), isUndo: true, taskId }, () => {
     for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
   });
   return kept.map(({ id }) => id);
@@ -334,13 +339,30 @@ function describeKept(ids: readonly number[]): UndoneStep['kept'] {
   return entries.length ? { uuids: entries.map(({ uuid }) => uuid), listName: uniq(names).join(', ') } : undefined;
 }
 
-/** Undoes a step of the caller. The undo is a step too. */
+/** The completion or reopening of a task with others, as its activity describes it. Anybody who may edit the list can undo it, also years later. */
+function findToggledTasks({ id: listId }: List, activityUuid: string): ValueChanges[] {
+  const activity = readable(activities.find(activityUuid));
+  const element = elementsOf(listId).find(({ id }) => id === activity?.elementId);
+  if (!activity?.hasToggledOthers || !element) return [];
+  const key = entryValueKey(element, 'categories');
+  const others = activities.where({ listId, created_at: activity.created_at }).filter(({ toggledWith }) => toggledWith === activity.uuid);
+  const entries = [activity, ...others].flatMap(({ listEntryId, changedData }) => {
+    const { valueFrom, valueTo } = (changedData?.categories ?? {}) as ValueChange;
+    const entry = getEntry(listEntryId ?? 0);
+    // the user has chosen this task, so it changes back in any case
+    const after = listEntryId === activity.listEntryId ? (entry?.[key] ?? null) : valueTo;
+    return entry ? { id: entry.id, before: { [key]: valueFrom }, after: { [key]: after } } : [];
+  });
+  return [{ elementId: element.id, taskId: activity.listEntryId ?? undefined, entries }];
+}
+
+/** Undoes a step of the caller, or the change of an activity. The undo is a step too. */
 export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['kept'] {
-  const step = found(findStep(undone));
+  const step = findStep(undone);
   // entries that were moved back and forth are in either list, and copies may be in another one
-  if (!step.values) return describeKept(exchangeBack(step));
+  if (step && !step.values) return describeKept(exchangeBack(step));
   const fields = new Set(elementsOf(list.id).map(({ id }) => id));
-  const changes = [step.values].flat().filter(({ elementId }) => fields.has(elementId));
+  const changes = (step ? [step.values ?? []].flat() : findToggledTasks(list, undone)).filter(({ elementId }) => fields.has(elementId));
   if (!changes.length) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
   return describeKept(uniq(changes.reverse().flatMap((change) => changeBack(list, grant, change))));

@@ -153,9 +153,9 @@ export default [
       const taken = checkValues(list, grant, values, before);
       demandTaken({ list, grant, given: values, before, read: () => toEntry(before) }, taken);
       const after = writeEntry(before.id, { ...taken, sortOrder, ...writtenBy() });
-      followUp(list, before, after);
+      const toggledWith = followUp(list, before, after);
       if (isOnBoard) {
-        recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values) });
+        recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values), toggledWith });
       }
       return toEntryChange(list, grant, before.id);
     },

@@ -9,8 +9,10 @@ import { lazyModule } from '../../framework/modules';
 import { activityTypes, originProviders } from '../../shared/constants/activities';
 import type { Activity } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import type { TextId } from '../../shared/textIds';
 import { describedError } from '../../shared/utils/errorOf';
 import { unescapeHtml } from '../../shared/utils/html';
+import type { ActionParams, DispatchOptions } from '../../shell/contracts';
 import { makeCommentTools } from '../chat/comments';
 import { getTranslateIdHead, isComment } from '../chat/place';
 import { canBeUndone, getFormerChecklists, getFormerValues } from './undo';
@@ -19,17 +21,25 @@ const replyReason = 'tavrin-ui-activity-dialog-reply';
 const deprecateReason = 'tavrin-ui-activity-dialog-deprecate';
 const quotes = ['"', '"'] as const;
 
-/** Creates the action that reverts the change. Returns undefined if its field no longer exists. */
-async function makeUndoAction($injector: Injector, { type, changedData, changedDataElementId, ...activity }: Activity) {
+/** Creates the action that reverts the change, with its options, or returns the reason why nothing can be reverted. */
+async function makeUndoAction(
+  $injector: Injector,
+  activity: Activity,
+): Promise<TextId | [action: ActionParams, options?: DispatchOptions]> {
+  const { uuid, type, changedDataElementId, hasToggledOthers } = activity;
+  const changedData = activity.changedData ?? {};
   const store = $injector.get('TavrinStore');
   const listId = activity.listId as number;
   const entry = store.entry({ listId, uuid: activity.listEntryUUID as string });
   if (type === activityTypes.TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS) {
     const { checklists } = await entry.load();
-    return entry.updateChecklists(getFormerChecklists(checklists ?? [], changedData ?? {}));
+    return [entry.updateChecklists(getFormerChecklists(checklists ?? [], changedData))];
   }
   const element = (await store.elements({ listId }).load()).find(({ id }) => id === changedDataElementId);
-  return element && entry.update(getFormerValues(element.uuid, changedData ?? {}));
+  if (!element) return 'ERRORS.NOT_FOUND.NAME';
+  // only the server knows the other tasks
+  if (hasToggledOthers) return [store.entries({ listId }).undoStep(), { undone: uuid }];
+  return [entry.update(getFormerValues(element.uuid, changedData))];
 }
 
 lazyModule('tavrin.dialogs').factory(
@@ -107,9 +117,9 @@ lazyModule('tavrin.dialogs').factory(
                 const tellFailure = startAttempt($injector, { textId: 'ACTIVITIES.UNDO_FAILED' });
                 undoInProgress$.setValue(true);
                 try {
-                  const action = await makeUndoAction($injector, activity$.getValue());
-                  if (!action) return void tellFailure(describedError($translate.instant('ERRORS.NOT_FOUND.NAME')));
-                  await TavrinStore.dispatch(action);
+                  const undo = await makeUndoAction($injector, activity$.getValue());
+                  if (typeof undo === 'string') return void tellFailure(describedError($translate.instant(undo)));
+                  await TavrinStore.dispatch(...undo);
                   $dialog.cancel();
                 } catch (error) {
                   console.info('An activity could not be undone.', error);

@@ -56,7 +56,7 @@ it('merges the response into the resource and publishes it, also without a paylo
   expect(published).toEqual([]);
   expect(handler.publishServerResponseAndReturnResource({ ...publish, serverResponse: { id: 1 } })).toEqual({ id: 1 });
   expect(published).toMatchObject([{ resource: 'LIST', changes: { changed: { id: 1 } } }]);
-  expect([handler.isOptimisticUpdatePossible({} as any, {}, {}), handler.getUndoAction({} as any, {}, {})]).toEqual([false, null]);
+  expect([handler.isOptimisticUpdatePossible({} as any, {}, {}), handler.getUndoAction({} as any, {}, {}, {})]).toEqual([false, null]);
 });
 
 it('uses the file that an earlier attempt has stored', async () => {

@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
 import { request, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import { CODES } from '../../shared/records';
@@ -956,6 +956,96 @@ test('undoing adjusted dates restores all dates except one that another user has
   await tab.revert(adjust);
   await tab.whenSent();
   expect(await dates()).toMatchObject({ Plan: '2026-03-05', Build: '2026-03-01', Paint: '2026-03-20', Sell: '2026-04-01' });
+});
+
+describe('tasks that are finished or reopened with others', () => {
+  async function setUpTasks() {
+    const predefinedCategories = [
+      { name: 'Open', resourceTags: [{ tag: 'todo' }] },
+      { name: 'Review' },
+      { name: 'Done', resourceTags: [{ tag: 'done' }] },
+    ];
+    const list = await makeList(
+      ada,
+      [
+        { name: 'Parts', elementcategory: 18 },
+        { name: 'Stage', elementcategory: 6, resourceTags: [{ tag: 'stage' }], elementData: { predefinedCategories } },
+      ],
+      { workspaceId },
+    );
+    await ask(ada, 'POST', 'users/me/resource-tags', { resourceTags: [{ resourceType: 'LIST', listId: list.id, tag: 'tasks' }] });
+    const stages: { id: number; name: string }[] = list.byName.Stage.elementData.predefinedCategories;
+    const valueOf = (name: string) => ({ [`${list.byName.Stage.uuid}_categories`]: [stages.find((stage) => stage.name === name)!.id] });
+    const house = await list.add('House', valueOf('Open'));
+    async function addBelow(title: string) {
+      const entry = { uuid: uuid(), [list.title]: title, ...valueOf('Open') };
+      await ask(ben, 'POST', `${list.path}/entries/${house.uuid}/elements/${list.byName.Parts.uuid}/subentries`, entry);
+      return entry;
+    }
+    const [roof] = [await addBelow('Roof'), await addBelow('Wall')];
+    const tab = await openTab(list);
+    const read = (entries: any[]) =>
+      Object.fromEntries(
+        entries.map((entry) => [
+          entry.displayString,
+          stages.find(({ id }) => id === entry[`${list.byName.Stage.uuid}_categories`][0])?.name,
+        ]),
+      );
+    return {
+      tab,
+      house,
+      roof,
+      addBelow,
+      choose: async (entry: { uuid: string }, name: string) => {
+        const change = await tab.dispatch('UPDATE_LIST_ENTRY', entry.uuid, valueOf(name));
+        await tab.whenSent();
+        return change;
+      },
+      async chooseAsBen(entry: { uuid: string }, name: string) {
+        await ask(ben, 'PUT', `${list.path}/entries/${entry.uuid}`, valueOf(name));
+        await tab.synchronize();
+      },
+      async revert(change: string) {
+        const reverted = await tab.revert(change);
+        await tab.whenSent();
+        return reverted;
+      },
+      async states() {
+        const saved = read(Object.values(await list.byTitle()));
+        expect(read(Object.values(tab.data().entriesPerList[list.id]))).toEqual(saved);
+        return saved;
+      },
+    };
+  }
+
+  test('an undo reopens the subtasks that nobody has changed since, whatever happened to the task', async () => {
+    const { tab, house, roof, addBelow, choose, chooseAsBen, revert, states } = await setUpTasks();
+    const finished = await choose(house, 'Done');
+    expect(await states()).toEqual({ House: 'Done', Roof: 'Done', Wall: 'Done' });
+    await chooseAsBen(roof, 'Review');
+    await chooseAsBen(house, 'Review');
+    await addBelow('Door');
+    await tab.synchronize();
+    const undone = await revert(finished);
+    expect(await states()).toEqual({ House: 'Review', Roof: 'Review', Wall: 'Open', Door: 'Open' });
+    await revert(undone);
+    expect(await states()).toEqual({ House: 'Review', Roof: 'Review', Wall: 'Done', Door: 'Open' });
+  });
+
+  test('an undo finishes the parent again with a subtask, but not what was added below it since', async () => {
+    const { tab, house, roof, addBelow, choose, revert, states } = await setUpTasks();
+    await choose(house, 'Done');
+    const reopened = await choose(roof, 'Open');
+    expect(await states()).toEqual({ House: 'Open', Roof: 'Open', Wall: 'Done' });
+    await addBelow('Door');
+    await tab.synchronize();
+    const undone = await revert(reopened);
+    expect(await states()).toEqual({ House: 'Done', Roof: 'Done', Wall: 'Done', Door: 'Open' });
+    const redone = await revert(undone);
+    expect(await states()).toEqual({ House: 'Open', Roof: 'Open', Wall: 'Done', Door: 'Open' });
+    await revert(redone);
+    expect(await states()).toEqual({ House: 'Done', Roof: 'Done', Wall: 'Done', Door: 'Open' });
+  });
 });
 
 test('loads changes that were made between the first synchronization and the first socket connection', async () => {

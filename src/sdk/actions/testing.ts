@@ -121,7 +121,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   let undo: UndoAction | null = null;
   let undoFailure: unknown;
   try {
-    undo = handler.getUndoAction(confirmed, ids, content);
+    undo = handler.getUndoAction(confirmed, ids, content, {});
   } catch (reason) {
     undoFailure = reason;
   }
@@ -137,7 +137,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
             updates.push({ resource: handler.resource, identifiers: ids, publishType: handler.publishType });
           }
           try {
-            handler.optimistic?.(data, ids, content, (update) => updates.push(update));
+            handler.optimistic?.(data, ids, content, (update) => updates.push(update), {});
           } catch (error) {
             failure = error;
           }

@@ -39,7 +39,7 @@ export interface NewAction {
   formerValues?: Record<string, unknown>;
   /** Set by an undo. If it is sent later, values that others have changed since are left out. */
   ownValues?: OwnValues;
-  /** Set by an undo and a redo: the action or transaction that they revert. The server then keeps what was changed since. */
+  /** Set by an undo and a redo: the action, transaction or activity that they revert. The server then keeps what was changed since. */
   undone?: Uuid;
   /** The change belongs to an earlier one, which is undone without it, such as the file of a new entry. */
   isPart?: boolean;
@@ -163,12 +163,18 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
    * Changes the working copy of the tree through the resource handlers. Always pass new records to them, because the current ones
    * also belong to other trees. Check everything before you change anything.
    */
-  optimistic?(data: StateTree, identifiers: Ids, payload: Payload, markResourceAsUpdated: MarkResourceAsUpdated): StateTree;
+  optimistic?(
+    data: StateTree,
+    identifiers: Ids,
+    payload: Payload,
+    markResourceAsUpdated: MarkResourceAsUpdated,
+    action: Pick<NewAction, 'undone'>,
+  ): StateTree;
   optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): unknown;
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth parameter is the tree without the queued changes, in which removed records still have their names. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
-  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
+  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, action: Pick<NewAction, 'undone'>): UndoAction | null;
   /** Returns the values of the record that the action overwrites. Lists that are merged with the changes of others are not included. */
   getOverwritingValues?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): object;
   /**

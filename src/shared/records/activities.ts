@@ -27,6 +27,8 @@ export interface Activity {
   isBulk?: boolean;
   /** Set for the change of one entry in a step that changed many. Only the history of the entry shows it. */
   isOneOfMany?: true;
+  /** Set for the completion or reopening of a task that has also changed tasks below or above it. */
+  hasToggledOthers?: true;
   bulk_rowcount?: number;
   /** The comment that this one replies to. */
   parentUUID: Uuid | null;

@@ -64,6 +64,8 @@ export interface EntriesModel {
   moveListEntriesToList: Builds<'MOVE_LIST_ENTRIES_TO_LIST'>;
   bulkAction: Builds<'BULK_ACTION_LIST_ENTRIES'>;
   adjustDatesForDependencies: Builds<'ADJUST_DATES_FOR_DEPENDENCIES'>;
+  /** Pass the activity whose change is undone as `undone` to `dispatch`. */
+  undoStep: Builds<'UNDO_LIST_ENTRIES_STEP'>;
   deprecate: Builds<'DEPRECATE_LIST_ENTRIES'>;
   delete: Builds<'DELETE_LIST_ENTRIES'>;
   restore: Builds<'RESTORE_LIST_ENTRIES'>;

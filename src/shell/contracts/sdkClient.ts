@@ -61,6 +61,7 @@ type ActionOptions = Pick<
   | 'dependentOnTransactionId'
   | 'formerValues'
   | 'captcha'
+  | 'undone'
 >;
 
 export interface DispatchOptions extends ActionOptions {

@@ -32,6 +32,7 @@ export function makeSubtasks({
     updatedListEntry,
     subentriesElement,
     markResourceAsUpdated,
+    undone,
   }: {
     data: StateTree;
     taskData: TaskData;
@@ -39,11 +40,14 @@ export function makeSubtasks({
     updatedListEntry: Entry;
     subentriesElement: ListElement;
     markResourceAsUpdated: MarkResourceAsUpdated;
+    undone: Uuid | undefined;
   }): StateTree {
     const { listElementKey, done, todo } = taskData;
     const isDone = (entry: Entry) => isTaskDone(entry, taskData);
     const { listId } = updatedListEntry;
     if (!isRuleOn(data, listId) || isDone(oldListEntry) === isDone(updatedListEntry)) return data;
+    // an undo names the subtasks that it finishes again, because others may have been added since
+    if (undone && isDone(updatedListEntry)) return data;
 
     const choose = (entry: Entry, category: { id: number }) => {
       const values = computeListEntryPropertiesForOptimisticUpdate(data, { listId, uuid: entry.uuid }, { [listElementKey]: [category.id] });
@@ -66,24 +70,37 @@ export function makeSubtasks({
     return data;
   }
 
-  /** Undoes the completion of a task, and reopens the subtasks that were completed with it. */
-  function reopenSubtasks(data: StateTree, { listId, uuid }: EntryIdentifiers, values: Readonly<Record<string, unknown>>): NewAction[] {
+  /** Returns the changes that give the subtasks that a task finishes, or the parents that it reopens, their former states back. */
+  function restoreOtherTasks(
+    data: StateTree,
+    { listId, uuid }: EntryIdentifiers,
+    values: Readonly<Record<string, unknown>>,
+    undone: Uuid | undefined,
+  ): NewAction[] {
     const entry = findEntry(data, listId, uuid);
     const taskData = getTaskDataOfList(data, listId);
     if (!entry || !taskData || !isRuleOn(data, listId)) return [];
-    if (isTaskDone(entry, taskData) || !isTaskDone({ ...entry, ...values }, taskData)) return [];
+    const isDone = isTaskDone({ ...entry, ...values }, taskData);
+    if (undone && isDone) return [];
+    const chosen = isDone ? taskData.done : taskData.todo;
+    if (isTaskDone(entry, taskData) === isDone || !chosen) return [];
 
-    const below = getElementsOfCategory(data, listId, 'Subentries').flatMap((subentriesElement) =>
-      getAllChildrenOfListEntry({ parentEntry: entry, subentriesElement, findListEntry: (child) => findEntry(data, listId, child) }),
+    const findListEntry = (other: Uuid) => findEntry(data, listId, other);
+    const concerned = getElementsOfCategory(data, listId, 'Subentries').flatMap((subentriesElement): Entry[] =>
+      isDone
+        ? getAllChildrenOfListEntry({ parentEntry: entry, subentriesElement, findListEntry })
+        : (entry[treeKeysOf(subentriesElement).parents] ?? []).flatMap((parent: Uuid) => findListEntry(parent) ?? []),
     );
-    const open = [...new Set(below)].filter((subtask) => !isTaskDone(subtask, taskData));
     const key = taskData.listElementKey;
-    return open.map((subtask) => ({
-      action: 'UPDATE_LIST_ENTRY',
-      identifiers: { listId, uuid: subtask.uuid },
-      payload: { [key]: subtask[key] ?? [] },
-    }));
+    return [...new Set(concerned)]
+      .filter((other) => isTaskDone(other, taskData) !== isDone)
+      .map((other) => ({
+        action: 'UPDATE_LIST_ENTRY',
+        identifiers: { listId, uuid: other.uuid },
+        payload: { [key]: other[key] ?? [] },
+        ownValues: { saved: {}, written: { [key]: [chosen.id] } },
+      }));
   }
 
-  return { handleSubtasksAfterCategoryValueChanged, reopenSubtasks, getTaskDataOfList };
+  return { handleSubtasksAfterCategoryValueChanged, restoreOtherTasks, getTaskDataOfList };
 }

@@ -177,7 +177,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   /** `before` is the data without the action. */
   function prepareUndo(action: ActionObject, before: StateTree) {
     try {
-      const undoAction = getActionHandler(action.action).getUndoAction(before, action.identifiers, action.payload);
+      const undoAction = getActionHandler(action.action).getUndoAction(before, action.identifiers, action.payload, action);
       undo.register({ action, undoAction });
     } catch (error) {
       console.error('Error when preparing undo', printable(action), error);

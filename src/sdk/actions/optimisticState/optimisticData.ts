@@ -36,7 +36,7 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     const { resource, publishType, optimistic } = actionHandler;
     if (resource !== 'LIST_ENTRIES') updates.push({ resource, identifiers, publishType });
     try {
-      optimistic?.(working, identifiers, payload, (update) => updates.push(update));
+      optimistic?.(working, identifiers, payload, (update) => updates.push(update), action);
     } catch (error) {
       // catch errors inside the step, so that its earlier changes are kept
       console.error('Optimistic update failed.', printable(action), error);

@@ -139,7 +139,10 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       if ((change.payload as Values | undefined)?.settings) keys.push('settings');
       if (keys.length === 0) return undefined;
       const isSameRecord = isEqual(change.identifiers, action.identifiers);
-      const written = isSameRecord ? pick({ ...getOverwritingValues({ ...action, formerValues: undefined }), settings }, keys) : {};
+      const values = isSameRecord
+        ? { ...getOverwritingValues({ ...action, formerValues: undefined }), settings }
+        : change.ownValues?.written;
+      const written = pick(values, keys);
       // texts that the server has merged contain the words of others, which the undo must not remove
       const isMerged = (key: string) => isTextKey(key.replace(/Type$/, '')) && key in (action.formerValues ?? {});
       const savedKeys = keys.filter((key) => !isMerged(key) && !(isRepeated && key in written));

@@ -131,13 +131,13 @@ export function makeUndo(dependencies: Dependencies) {
 
   /** Returns the requests that revert the action without overwriting later changes by others. */
   async function findFreeRequests(registration: Registration): Promise<Change['request'][]> {
-    const [first, ...others] = await Promise.all(
+    const requests = await Promise.all(
       changesOf(registration).map(({ request, own = overtaken.findOwnValues(request, registration.action) }) =>
         overtaken.withoutOvertaken(request, own),
       ),
     );
     const undone = registration.action.transactionId ?? registration.action.uuid;
-    return first ? compact([first, ...others]).map((request) => ({ ...request, undone })) : [];
+    return compact(requests).map((request) => ({ ...request, undone }));
   }
 
   const dispatchTogether = (requests: NewAction[]) =>

@@ -171,7 +171,7 @@ export default (tools: FamilyTools) => {
         (!beforeAnchorUuid || isListEntryCached(data, { listId: identifiers.listId, uuid: beforeAnchorUuid })) &&
         isListEntryCached(data, identifiers) &&
         areListElementsCached(data, identifiers),
-      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+      optimistic(data, identifiers, payload, markResourceAsUpdated, { undone }) {
         const { listId, uuid } = identifiers;
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
@@ -199,6 +199,7 @@ export default (tools: FamilyTools) => {
             updatedListEntry,
             subentriesElement,
             markResourceAsUpdated,
+            undone,
           });
         }
         return data;
@@ -207,7 +208,7 @@ export default (tools: FamilyTools) => {
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),
       publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
-      getUndoAction(data, identifiers, payload) {
+      getUndoAction(data, identifiers, payload, { undone }) {
         const { elementIdX, elementIdY } = payload;
         const { listId, uuid } = identifiers;
         const entry = findEntry(data, listId, uuid);
@@ -215,7 +216,7 @@ export default (tools: FamilyTools) => {
           const key = boardKeyOf(data, listId, elementId);
           return (key && entry?.[key]) || undefined;
         };
-        const followUps = routines.reopenSubtasks(data, identifiers, valuesOfCell(data, listId, payload));
+        const followUps = routines.restoreOtherTasks(data, identifiers, valuesOfCell(data, listId, payload), undone);
         return {
           action: 'REORDER_LIST_ENTRY',
           identifiers,

@@ -185,7 +185,7 @@ export default (tools: FamilyTools) => {
         elementsIn(data, listId, payload).every(
           ({ elementData }) => !elementData?.childList || isListAvailableOffline(data, { id: elementData.childList.id }),
         ),
-      optimistic(data, identifiers, payload, markResourceAsUpdated) {
+      optimistic(data, identifiers, payload, markResourceAsUpdated, { undone }) {
         const { listId, uuid } = identifiers;
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
@@ -223,6 +223,7 @@ export default (tools: FamilyTools) => {
               updatedListEntry,
               subentriesElement: listElement,
               markResourceAsUpdated,
+              undone,
             });
           }
           // All entries of a branch have the connected state of its top-level entry.
@@ -257,14 +258,17 @@ export default (tools: FamilyTools) => {
       },
       publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
-      getUndoAction(data, identifiers, payload) {
+      getUndoAction(data, identifiers, payload, { undone: revertedAction }) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) return null;
         const adjusted = pick(payload, Object.keys(findFormerValues(data, identifiers, payload)));
         const undone = pickBy(payload, (_value, key) => key !== 'updated_at' && (key in entry || splitValueKey(key)));
         // A new entry has no keys for its empty fields until the server has responded.
         const formerValue = (value: unknown, key: string) => (entry[key] === undefined ? emptyValueLike(value) : entry[key]);
-        const followUps = [...movesOfChildrenBack(data, identifiers, payload), ...routines.reopenSubtasks(data, identifiers, payload)];
+        const followUps = [
+          ...movesOfChildrenBack(data, identifiers, payload),
+          ...routines.restoreOtherTasks(data, identifiers, payload, revertedAction),
+        ];
         return {
           action: 'UPDATE_LIST_ENTRY',
           identifiers,

@@ -92,6 +92,7 @@ export function makeListModels(kit: Options): ListModels {
           moveListEntriesToList: 'MOVE_LIST_ENTRIES_TO_LIST',
           bulkAction: 'BULK_ACTION_LIST_ENTRIES',
           adjustDatesForDependencies: 'ADJUST_DATES_FOR_DEPENDENCIES',
+          undoStep: 'UNDO_LIST_ENTRIES_STEP',
           deprecate: 'DEPRECATE_LIST_ENTRIES',
           delete: 'DELETE_LIST_ENTRIES',
           restore: 'RESTORE_LIST_ENTRIES',
