@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
 import type { Activity, ActivityPage } from '../../shared/records';
-import { getFormerChecklists, getFormerValues } from '../feed/undo';
+import { getFormerChecklists, getFormerValues, revertText } from '../feed/undo';
 import { makeActivityPages } from './activityPages';
 import { getDayTitle, getGroupedReactions, getRowLayout } from './chatRows';
 import { toLinkCard } from './linkCard';
@@ -113,6 +113,16 @@ test('undo restores every part of a date, and a checklist that has been removed 
     other,
     { uuid: 'b', name: 'B', items: [] },
   ]);
+});
+
+test.each([
+  ['a line', 'One\nTwo', 'One\nTwo!', 'Zero\nOne or more\nTwo!', 'Zero\nOne or more\nTwo'],
+  ['a text that was emptied', 'One', null, null, 'One'],
+  ['the first words of a text', null, 'One', 'One\nTwo', 'Two'],
+  ['nothing else', null, 'One', 'One', null],
+  ['what somebody has replaced since', 'One', 'Two', 'Three', undefined],
+])('undo takes back the change of a text, and keeps what was written since: %s', (_name, valueFrom, valueTo, text, expected) => {
+  expect(revertText('f', { valueFrom, valueTo }, { f_text: text } as never)?.f_text).toBe(expected);
 });
 
 test.each([

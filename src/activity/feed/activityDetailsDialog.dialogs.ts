@@ -1,5 +1,6 @@
 import { followRight } from '../../binding/followRight';
 import './activityRows.dialogs';
+import { pick } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -15,7 +16,7 @@ import { unescapeHtml } from '../../shared/utils/html';
 import type { ActionParams, DispatchOptions } from '../../shell/contracts';
 import { makeCommentTools } from '../chat/comments';
 import { getTranslateIdHead, isComment } from '../chat/place';
-import { canBeUndone, getFormerChecklists, getFormerValues } from './undo';
+import { canBeUndone, getFormerChecklists, getFormerValues, revertText } from './undo';
 
 const replyReason = 'tavrin-ui-activity-dialog-reply';
 const deprecateReason = 'tavrin-ui-activity-dialog-deprecate';
@@ -39,7 +40,10 @@ async function makeUndoAction(
   if (!element) return 'ERRORS.NOT_FOUND.NAME';
   // only the server knows the other tasks
   if (hasToggledOthers) return [store.entries({ listId }).undoStep(), { undone: uuid }];
-  return [entry.update(getFormerValues(element.uuid, changedData))];
+  if (!changedData.text) return [entry.update(getFormerValues(element.uuid, changedData))];
+  const present = await entry.load();
+  const reverted = revertText(element.uuid, changedData.text, present);
+  return reverted ? [entry.update(reverted), { formerValues: pick(present, Object.keys(reverted)) }] : 'UNDO_OVERTAKEN';
 }
 
 lazyModule('tavrin.dialogs').factory(

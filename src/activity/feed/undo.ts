@@ -1,5 +1,6 @@
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, ChangedData, Checklist, ValueChange } from '../../shared/records';
+import type { Activity, ChangedData, Checklist, ListEntry, ValueChange } from '../../shared/records';
+import { revertTexts } from '../../shared/utils/entries/mergeEntryTexts';
 
 const { TYPE, CREATED_IN } = activityTypes;
 
@@ -21,6 +22,13 @@ export function getFormerValues(elementUuid: string, changedData: ChangedData): 
     return key === 'date' ? Object.entries(toDateParts(valueFrom)) : [[key, valueFrom]];
   });
   return Object.fromEntries(values.map(([suffix, value]) => [`${elementUuid}_${suffix}`, value]));
+}
+
+/** Returns the text without the change, but with all that was written since. Returns null if nothing is left of the change. */
+export function revertText(elementUuid: string, { valueFrom = null, valueTo }: ValueChange, present: ListEntry) {
+  const key = `${elementUuid}_text`;
+  const reverted = revertTexts({ [key]: valueTo ?? '' }, { [key]: valueFrom }, present, [key]);
+  return key in reverted ? { [key]: reverted[key] || null } : null;
 }
 
 /**
