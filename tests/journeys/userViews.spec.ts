@@ -152,6 +152,41 @@ test('Today and Agenda that stay open overnight show the next day', async ({ pag
     await expect(page.locator('.tavrin-badge', { hasText: title }).locator('.tavrin-badge-control-date')).toBeVisible();
 });
 
+test('the agenda shows coming repetitions among the tasks of their day', async ({ page, service }) => {
+  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const garden = await makeTaskList(mara, 'pemmo', 'Garden', {
+    'Water the roses': { due: 0, stage: 'To do', assignees: [mara.id] },
+    'Buy seeds': { due: 2, stage: 'To do', assignees: [jon.id] },
+  });
+  await shareList(mara, garden, jon);
+  const [{ id: fieldId }, { id }] = [garden.field('dueDate'), garden.entries['Water the roses']];
+  const rule = { type: 'auto', frequency: 'daily', interval: 2, timezone: Intl.DateTimeFormat().resolvedOptions().timeZone };
+  await openEdition(page, service, mara, 'pemmo');
+  await openView(page, 'Agenda');
+  await expect(titles(page)).toHaveText(['Water the roses', 'Buy seeds']);
+  await ask(jon, 'POST', `lists/${garden.id}/elements/${fieldId}/entries/${id}/recurrence/rules`, rule);
+  const days = [/^\s*Today, /, /./, /day, /, /./, /./, /day, /, /./, /day, /, /./];
+  await expect(rows(page)).toHaveText(days);
+  await expect(titles(page).filter({ hasText: 'Water the roses' })).toHaveCount(4);
+  const coming = page.locator('.tavrin-badge-virtual-occurrence');
+  await expect(coming).toHaveCount(3);
+  await expect(coming.getByRole('checkbox')).toHaveCount(0);
+
+  await garden.update('Water the roses', { assignees: [jon.id] }, jon);
+  await button(page, 'Assigned to me').click();
+  await expect(titles(page)).toHaveCount(0);
+  await button(page, 'Assigned to me').click();
+  await filterByTitle(page, 'roses');
+  await expect(titles(page)).toHaveText(Array(4).fill('Water the roses'));
+  await page.keyboard.press('Escape');
+
+  await coming.first().click();
+  await button(topDialog(page), 'Create').click();
+  await expect(details(page).getByRole('heading', { name: 'Water the roses' })).toBeVisible();
+  await expect(coming).toHaveCount(2);
+  await expect(titles(page)).toHaveCount(4);
+});
+
 test('Today remembers the list for new tasks', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   for (const name of ['Garden', 'Kitchen']) await makeTaskList(mara, 'pemmo', name, {});

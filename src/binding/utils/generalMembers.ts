@@ -1,6 +1,7 @@
 import { v4 } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
+import { getOccurrenceKey, isVirtualOccurrence } from '../../shared/utils/entries/occurrences';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { escapeHtml } from '../../shared/utils/html';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -64,11 +65,8 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     },
     waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve<unknown>(undefined)),
 
-    isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !entry.occurrence.id),
-    getUniqueKeyForVirtualOccurrence({ occurrence }) {
-      const { ruleId, sequence } = occurrence as { ruleId: unknown; sequence: unknown };
-      return `${ruleId}-${sequence}`;
-    },
+    isVirtualOccurrence,
+    getUniqueKeyForVirtualOccurrence: getOccurrenceKey,
 
     stringifyConnection({ status }) {
       if (status === 200) return '';

@@ -105,7 +105,7 @@ export function makeKeyboardSelection(options: Options) {
           locate(uuid) {
             const rows = rows$.getValue();
             const index = rows.findIndex(({ key }) => key === uuid);
-            return index === -1 ? undefined : { index, keyAt: (position) => rows[position]?.listEntry?.uuid };
+            return index === -1 ? undefined : { index, keyAt: (position) => rows[position]?.uuid };
           },
           select: (uuid) => selectEntry(listId, uuid),
           onChange: selection.onChange,

@@ -113,7 +113,7 @@ module('tavrin.viewModi')
         function prepareSwipeMenu(scope: RowScope, element: JQLite) {
           let removeMenu: (() => void) | undefined;
           const add = () => {
-            if (removeMenu || !scope.row$.getValue().listEntry || !scope.swipeMenuEnabled$.getValue()) return;
+            if (removeMenu || !scope.row$.getValue().uuid || !scope.swipeMenuEnabled$.getValue()) return;
             const menuScope = scope.$new();
             const menu = linkSwipeMenu!(menuScope, (clone) => void element.append(clone!));
             removeMenu = () => {
@@ -145,11 +145,11 @@ module('tavrin.viewModi')
           let stopMeasuring = () => {};
 
           function show(row: EntryRow, last: EntryRow | undefined) {
-            const { listEntry } = row;
+            const { listEntry, uuid = null } = row;
             const { height = '', minHeight = '' } = scope.getStylesForRow(row);
             if (element[0].style.height !== height) element[0].style.height = height;
             if (element[0].style.minHeight !== minHeight) element[0].style.minHeight = minHeight;
-            element.attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null });
+            element.attr({ 'list-entry-uuid': uuid, 'selection-key': uuid });
             // Fades in entries that others add while the list is shown. A CSS animation would restart a moment later, when the rows
             // are sorted.
             if (scope.animationsAreActive$.getValue() && !matchMedia('(prefers-reduced-motion: reduce)').matches)
@@ -170,7 +170,9 @@ module('tavrin.viewModi')
           const unsubscribe = row$.stream((row, last) => {
             if (row === last) return;
             element.data('row', row).attr('aria-rowindex', row.index + 1);
-            if (row.key !== last?.key || row.type !== last?.type) show(row, last);
+            // cards follow their entry by themselves, except for virtual occurrences
+            const isOther = row.key !== last?.key || row.type !== last?.type;
+            if (isOther || (!row.uuid && row.listEntry !== last?.listEntry)) show(row, last);
           });
           if (linkSwipeMenu) prepareSwipeMenu(scope, element);
           onScopeEnd(scope, unsubscribe, () => stopMeasuring());

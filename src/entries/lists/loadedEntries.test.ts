@@ -170,3 +170,20 @@ test('after a jump, the loaded range follows changes before, inside and after it
   await loaded.reload(250, 9000);
   expect(idsOf(loaded.entries$.getValue()).at(-1)).toBe(2999);
 });
+
+test('further entries are shown in order, but not where entries are missing, and do not count', async () => {
+  const { loaded } = makeStore(600);
+  const others = [3.5, 255.5, 599.5].map((sortOrder, index) => makeEntry(1000 + index, { sortOrder }));
+  const show = () => idsOf(loaded.getEntriesWith(others)).flatMap((id, place, ids) => (id >= 1000 ? [[ids[place - 1], id]] : []));
+  await loaded.reload(250);
+  expect(show()).toEqual([[3, 1000]]);
+  await loaded.reload(300, 250);
+  expect(show()).toEqual([[255, 1001]]);
+  await loaded.reload(600, 0);
+  expect(show()).toEqual([
+    [3, 1000],
+    [255, 1001],
+    [599, 1002],
+  ]);
+  expect([loaded.entries$.getValue().length, loaded.total$.getValue()]).toEqual([600, 600]);
+});

@@ -172,8 +172,21 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     response.meanwhile.forEach(apply);
   }
 
+  /** Returns the loaded entries with others at their places. Those that belong among entries that are not loaded yet are left out. */
+  function getEntriesWith(others: readonly ListEntry[]): ListEntry[] {
+    const entries = entries$.getValue();
+    if (others.length === 0) return entries;
+    const sorting = getSorting();
+    const between = others.filter((entry) => {
+      const place = findPlaceInOrder(entries, entry, sorting);
+      return (place > 0 || skipped === 0) && (place < gapless || isAtEnd());
+    });
+    return sortListEntries([...entries, ...between], sorting);
+  }
+
   return {
     entries$: entries$.readOnly(),
+    getEntriesWith,
     total$: total$.readOnly(),
     isComplete,
     isAtEnd,

@@ -1,5 +1,6 @@
 import { sortBy } from 'lodash-es';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { getEntryKey, isVirtualOccurrence } from '../../shared/utils/entries/occurrences';
 
 /** The host's description of a group of entries. */
 export interface EntryGroupDescription {
@@ -14,11 +15,13 @@ export interface EntryGroupDescription {
 export type EntryGroup = EntryGroupDescription & { sortOrder: number; listEntries: ListEntry[] };
 
 export interface EntryRow {
-  /** The entry's UUID, or the id of the group. */
+  /** The entry's UUID (see `getEntryKey`), or the id of the group. */
   key: unknown;
   type: 'title' | 'listEntry';
   title?: string | null;
   listEntry?: ListEntry;
+  /** The entry's UUID. Missing for titles, and for virtual occurrences, which cannot be selected or moved. */
+  uuid?: Uuid;
   groupId: unknown;
   index: number;
 }
@@ -55,7 +58,8 @@ export function buildRows(groups: readonly EntryGroupDescription[], skipped = 0)
     const hasTitle = title !== null && (skipped === 0 || rows.length > 0);
     if (hasTitle) rows.push({ key: groupId, type: 'title', title, groupId, index: skipped + rows.length });
     for (const listEntry of listEntries) {
-      rows.push({ key: listEntry.uuid, type: 'listEntry', listEntry, groupId, index: skipped + rows.length });
+      const uuid = isVirtualOccurrence(listEntry) ? undefined : listEntry.uuid;
+      rows.push({ key: getEntryKey(listEntry), type: 'listEntry', listEntry, uuid, groupId, index: skipped + rows.length });
     }
   }
   return rows;

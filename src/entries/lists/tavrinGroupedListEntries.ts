@@ -32,6 +32,8 @@ interface Bindings {
   badgeConfig?: object;
   sourceFilter?(locals: OfList & { source: Source }): unknown;
   addItemControlConfig$?: ReadOnlyObservableValue<Partial<AddItemControlConfig> | null | undefined>;
+  /** Entries that are shown in order among those of the sources, such as coming occurrences. They are not counted as loaded. */
+  additionalEntries$?: ReadOnlyObservableValue<ListEntry[] | undefined>;
   allowDragAndDrop: boolean;
   dragAndDropDisabled$?: ReadOnlyObservableValue<boolean>;
   customSplitElements?(locals: object): ListElement[];
@@ -92,6 +94,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         badgeConfig: '?*',
         sourceFilter: '?&',
         addItemControlConfig$: '?$',
+        additionalEntries$: '?$',
         allowDragAndDrop: '!',
         dragAndDropDisabled$: '?$',
         customSplitElements: '?&',
@@ -178,8 +181,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const listEntries$ = loaded.entries$;
       const groups$: ReadOnlyObservableValue<EntryGroupDescription[]> = computed(
         $scope,
-        [listEntries$, listElementsPerList$, listsById$, bound.groupByDependencies$],
-        (listEntries, listElementsPerList, listsById) => {
+        [listEntries$, listElementsPerList$, listsById$, bound.groupByDependencies$, bound.additionalEntries$],
+        (_loaded, listElementsPerList, listsById, _dependencies, additionalEntries) => {
+          const listEntries = loaded.getEntriesWith(additionalEntries ?? []);
           if (listEntries.length === 0) return [];
           if (bound.buildGroups) return bound.buildGroups({ listEntries, listElementsPerList, listsById });
           if (!bound.groupBy) return [{ id: null, title: null, listEntries }];
@@ -193,7 +197,9 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const rows$ = computed($scope, [groups$], (groups) => buildRows(groups, loaded.getSkipped()));
       /** Among the loaded entries, only those with a group have a row. */
       const rowCount$ = computed($scope, [loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
-      const sortedListEntriesAfterGrouping$ = computed($scope, [rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
+      const sortedListEntriesAfterGrouping$ = computed($scope, [rows$], (rows) =>
+        rows.flatMap(({ uuid, listEntry }) => (uuid && listEntry) || []),
+      );
       if (bound.onListEntriesChanged) {
         follow(
           sortedListEntriesAfterGrouping$.stream((listEntries) =>

@@ -170,7 +170,7 @@ export interface ResourceModels {
   entryActivity(identifiers: InListByUuid & { listEntryUuid: string }): { copyFrom: Builds<'COPY_LIST_ENTRY_COMMENT_FROM_ACTIVITY'> };
   workspace(identifiers: ById): WorkspaceModel;
   workspaces(): { loadDeprecated: Load<WorkspaceWithLists[]>; create: Builds<'CREATE_WORKSPACE'> };
-  recurrenceRules(identifiers: InList): { create: Builds<'CREATE_RECURRENCE_RULE'> };
+  recurrenceRules(identifiers: InList): { load: Load<RecurrenceRule[]>; create: Builds<'CREATE_RECURRENCE_RULE'> };
   recurrenceRule(identifiers: InList & ById): { load: Load<RecurrenceRule>; deprecate: Builds<'DEPRECATE_RECURRENCE_RULE'> };
   globalEntries(): GlobalEntriesModel;
   globalFiles(): { load: Load<{ files: FileRecord[]; total: number }, LoaderParameters['GLOBAL_FILES.load']> };

@@ -4,19 +4,12 @@ import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
 import { internalDateFormat } from '../../shared/constants/formats';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { getEntryKey, getOccurrenceKey } from '../../shared/utils/entries/occurrences';
 import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { EntryChanges } from '../../shell/contracts';
 import { makePacker } from '../packing/packedRecords';
-import {
-  countEventsPerDay,
-  externalToCalendarEvent,
-  getEntryKey,
-  getOccurrenceKey,
-  makeDateReader,
-  selectEventsInRange,
-  toCalendarEvent,
-} from './calendarEvents';
+import { countEventsPerDay, externalToCalendarEvent, makeDateReader, selectEventsInRange, toCalendarEvent } from './calendarEvents';
 import type { ByListId, CalendarEngine, CalendarEngineParameters, CalendarEvent, CalendarSource, DateRange } from './contracts';
 
 export type EngineServices = Pick<

@@ -3,15 +3,9 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { getEntryKey, isVirtualOccurrence } from '../../shared/utils/entries/occurrences';
 import type { CalendarAggregations, CalendarEvent, DateRange, ExternalEvent } from './contracts';
 import { dayNumberToString, toDayNumber } from './days';
-
-const isVirtualOccurrence = ({ occurrence }: ListEntry) => Boolean(occurrence && !occurrence.id);
-
-export const getOccurrenceKey = ({ occurrence }: ListEntry) => `${occurrence?.ruleId}-${occurrence?.sequence}`;
-
-/** A virtual occurrence carries the UUID of the entry that it repeats, so the UUID alone does not identify a record. */
-export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(entry) ? getOccurrenceKey(entry) : entry.uuid);
 
 type EventDates = Pick<CalendarEvent, 'startDate' | 'endDate' | 'startDay' | 'endDay' | 'numberOfSpanningDays'>;
 type DateField = Pick<ListElement, 'uuid'>;

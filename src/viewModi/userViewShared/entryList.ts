@@ -6,7 +6,9 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTerm, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
 import { type FilterTreeBuilder, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { followComingOccurrences } from './comingOccurrences';
 import { byListAndManualOrder, type EntryGroup, getListGroup } from './listGroups';
+import type { DateRange } from './taskViews';
 import type { ListWithElements, UserViewFrame } from './userViewFrame';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -33,6 +35,8 @@ export interface EntryListConfig {
   addItemControlConfig$?: Observable<AddItemControlConfig>;
   /** Two translation ids: what is missing, and what the user can do about it. */
   placeholder?: [string, string?];
+  /** Also shows the coming occurrences of recurring entries in this range. */
+  comingIn$?: Observable<DateRange>;
   /** Nothing is loaded before this is true. */
   isReady$?: Observable<boolean>;
 }
@@ -41,8 +45,8 @@ export interface EntryListConfig {
 lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList', {
   templateUrl: '/lazy-modules/tavrin.viewModi.userViewShared/entry-list',
   controller: inject(
-    ['$attrs', '$scope', '$state', 'appConfig', 'tavgularComponentBindings'],
-    ($attrs, $scope, $state, appConfig, tavgularComponentBindings) => {
+    ['$attrs', '$injector', '$scope', '$state', 'appConfig', 'tavgularComponentBindings'],
+    ($attrs, $injector, $scope, $state, appConfig, tavgularComponentBindings) => {
       const { config } = tavgularComponentBindings<{ config: EntryListConfig }>($scope, $attrs, { config: '*' });
       const { frame, getGroup = getListGroup, getOrderBy = () => byListAndManualOrder } = config;
       const { view, elementcategories } = frame;
@@ -63,6 +67,12 @@ lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList'
         return source.filterBuilder.filterTree({ terms: [...terms, ...(editionTerms || [])], baseTree: frame.concretizeFilter(given) });
       }
 
+      const filterDependencies$ = computed(
+        $scope,
+        [frame.filterLogic.debouncedVirtualFilterTree$, frame.virtualElements$, ...(config.dependencies ?? [])],
+        (...values) => values,
+      );
+
       expose($scope, {
         view,
         view$: frame.view$,
@@ -75,11 +85,10 @@ lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList'
         ),
         getFilterTree,
         sourceFilter: (source: ListWithElements) => config.getTerms(withBuilder(source)) !== null,
-        filterDependencies$: computed(
-          $scope,
-          [frame.filterLogic.debouncedVirtualFilterTree$, frame.virtualElements$, ...(config.dependencies ?? [])],
-          (...values) => values,
-        ),
+        filterDependencies$,
+        comingOccurrences$: config.comingIn$
+          ? followComingOccurrences({ $injector, $scope }, { frame, lists$, range$: config.comingIn$, getFilterTree, filterDependencies$ })
+          : null,
         getOrderBy,
         getGroup,
         groupDependency$: config.groupDependency$ ?? ObservableValue(null),

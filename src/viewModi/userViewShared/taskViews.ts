@@ -110,6 +110,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     frame,
     getTerms,
     dependencies: [filterByUserId$, accessCounts$, range$],
+    comingIn$: range$,
     isReady$: computed($scope, [accessCounts$], Boolean),
     addItemControlConfig$: ObservableValue({
       ...rememberRecentLists(

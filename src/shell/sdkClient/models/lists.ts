@@ -364,7 +364,10 @@ export function makeListModels(kit: Options): ListModels {
       ...builders({}, { create: 'CREATE_WORKSPACE' }),
     }),
 
-    recurrenceRules: (identifiers) => builders(identifiers, { create: 'CREATE_RECURRENCE_RULE' }),
+    recurrenceRules: (identifiers) => ({
+      ...short('RECURRENCE_RULES', identifiers, 'load'),
+      ...builders(identifiers, { create: 'CREATE_RECURRENCE_RULE' }),
+    }),
     recurrenceRule: (identifiers) => ({
       ...short('RECURRENCE_RULE', identifiers, 'load'),
       ...builders(identifiers, { deprecate: 'DEPRECATE_RECURRENCE_RULE' }),
