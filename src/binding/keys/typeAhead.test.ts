@@ -62,6 +62,18 @@ test('Escape stops waiting for a target that does not appear', async () => {
   expect(field.value).toBe('');
 });
 
+test('Escape leaves alone what was entered before it', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  const cancel = vi.fn();
+  let endStep = () => {};
+  holdKeysDuring(() => new Promise<void>((resolve) => (endStep = resolve)), cancel);
+  ['a', 'Enter', 'b', 'Escape'].map(press);
+  endStep();
+  await expect.poll(() => field.value).toBe('ab');
+  expect(cancel).not.toHaveBeenCalled();
+});
+
 test.each(['कि', '👨‍👩‍👧', '\u0301'])('moves %s, composed during a step, without the letters before it', async (composed) => {
   const [first, second] = ['above', ''].map((text) => {
     const field = document.body.appendChild(document.createElement('div'));

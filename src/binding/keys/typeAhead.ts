@@ -143,6 +143,8 @@ export interface HeldKey {
   (): boolean;
   /** The text that it types, or a backspace character. */
   typed?: string;
+  /** Whether it may lead to the next editor. */
+  goesOn?: boolean;
 }
 
 const keysAsText: Record<string, string | undefined> = { Enter: '\n', Backspace: '\b' };
@@ -151,7 +153,8 @@ const typing = (text: string): HeldKey => Object.assign(() => insert(text), { ty
 
 /** Returns a function that replays the event later. */
 export function record(event: KeyboardEvent | ClipboardEvent): HeldKey {
-  if (event instanceof KeyboardEvent) return Object.assign(() => playKey(event), { typed: toText(event) });
+  if (event instanceof KeyboardEvent)
+    return Object.assign(() => playKey(event), { typed: toText(event), goesOn: ['Enter', 'Tab'].includes(event.key) });
   const clipboardData = event.clipboardData && copyClipboard(event.clipboardData);
   return Object.assign(() => playPaste(clipboardData), { typed: clipboardData?.getData('text/plain') });
 }
@@ -182,7 +185,8 @@ function listen() {
     'keydown',
     (event) => {
       if (!isForEditor(event)) return;
-      const isEscape = event.key === 'Escape' && !isWriting && escape !== undefined;
+      // after Enter, it is meant for what is typed next
+      const isEscape = event.key === 'Escape' && !isWriting && !queue.some(({ goesOn }) => goesOn);
       holdBack(event, record(event));
       if (isEscape) escape?.();
     },

@@ -11,7 +11,15 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { TextDraft } from '../../ui/contracts';
 import type { CellTarget, CellTexts } from '../contracts';
-import { copyCell, fromClipboardText, getTextType, toClipboardText, type UserFormats, type Values } from './clipboardValues';
+import {
+  copyCell,
+  fromClipboardText,
+  getTextType,
+  readPastedLines,
+  toClipboardText,
+  type UserFormats,
+  type Values,
+} from './clipboardValues';
 
 type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
 
@@ -150,6 +158,12 @@ lazyModule('tavrin.controls.grid').factory(
           // a name is searched
           if (pasted && typeof pasted === 'string' && isSearched(toCell(target).categoryName)) type(target, key, openEditor);
           else save(target, pasted);
+        },
+
+        pasteLines(target, event) {
+          const text = readPastedLines(event);
+          if (text !== undefined) save(target, text);
+          return text !== undefined;
         },
 
         empty: (target, openEditor) => (isWritten(toCell(target).categoryName) ? save(target, '') : holdKeysDuring(openEditor)),

@@ -170,5 +170,14 @@ export function readPasted({
   };
 }
 
+/** An input would join pasted lines, such as three numbers to one. Returns its text with these lines, or undefined if there is only one. */
+export function readPastedLines(event: ClipboardEvent): string | undefined {
+  const pasted = readSpreadsheetCell(event.clipboardData?.getData('text/plain') ?? '').replaceAll('\r\n', '\n');
+  if (!pasted.includes('\n') || !(event.target instanceof HTMLInputElement)) return undefined;
+  event.preventDefault();
+  const { value, selectionStart, selectionEnd } = event.target;
+  return value.slice(0, selectionStart ?? 0) + pasted + value.slice(selectionEnd ?? 0);
+}
+
 /** Returns undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);

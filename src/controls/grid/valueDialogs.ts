@@ -200,7 +200,7 @@ lazyModule('tavrin.controls.grid').factory(
             title: titleOf(target),
             showHeader: false,
             templateUrl: '/lazy-modules/tavrin.controls.grid/input-dialog',
-            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
               const input$ = ObservableValue(shown);
               expose($scope, {
                 input$,
@@ -211,6 +211,10 @@ lazyModule('tavrin.controls.grid').factory(
                 selectsText: isNumber && !isUsingKeyboard(),
               });
               keepOnClickOutside($dialog, input$.getValue);
+              $element.on(
+                'paste',
+                ({ originalEvent }) => CellTexts.pasteLines(target, originalEvent as ClipboardEvent) && $dialog.cancel(),
+              );
             }),
           });
           return show(target, dialog, { kind: 'line', isForm: true }, (input) => input !== shown && CellTexts.write(target, input));

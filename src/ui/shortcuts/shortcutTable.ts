@@ -268,7 +268,7 @@ export const fixedScopes = {
   controlsInTableViewScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.CONTROLS_IN_TABLE_VIEW',
     shortcuts: [
-      shortcut('ACCEPT_EDIT', 'SHORTCUTS.CONTROLS_IN_TABLE_VIEW.ACCEPT_EDIT', { Enter: {} }),
+      shortcut('ACCEPT_EDIT', 'SHORTCUTS.CONTROLS_IN_TABLE_VIEW.ACCEPT_EDIT', { Enter: on, 'Shift+Enter': back }),
       shortcut('ABORT_EDIT', 'SHORTCUTS.CONTROLS_IN_TABLE_VIEW.ABORT_EDIT', { ESC: {} }),
     ],
   },

@@ -89,10 +89,13 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     else if (type === 'EMPTY_CELL') enqueue(event, () => changeCell(CellTexts.empty));
   }
 
-  function onControlShortcut({ type }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
+  function onControlShortcut({ type, direction }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
     // During IME composition, Enter and Escape belong to the input method.
     if (isForInputMethod(event) || isInForeignField()) return;
-    if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
+    // in a text, Shift+Enter begins a new line
+    if (type === 'ACCEPT_EDIT' && direction === -1) {
+      if (cursor.getFocused() && !(event as KeyboardEvent).defaultPrevented) enqueue(event, () => cursor.move({ x: 0, y: -1 }));
+    } else if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
     if (type !== 'ABORT_EDIT') return;
     enqueue(event, () => {
       cursor.getFocused()?.reset();

@@ -267,6 +267,11 @@ export class TableCell implements TableCellControlScope {
       check();
       this.#drafts.set(this.#getDraftKey(), { text: input.value, former: { text: this.#shown, textType: textTypes.PLAIN } });
     });
+    input.addEventListener('paste', (event) => {
+      if (!this.#texts.pasteLines(this.getTarget(), event)) return;
+      this.endInput();
+      this.context.navigation.setToRead(this);
+    });
     this.input = input;
     this.#drawn = undefined;
     this.root.replaceChildren(input);
