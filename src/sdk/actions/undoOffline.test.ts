@@ -365,6 +365,29 @@ test('an undo that the server rejects is reported as an error', async () => {
   expect(shown()).toMatchObject({ [count]: 2 });
 });
 
+test('an undo that removes very many entries lasts until the server has done it, unless there is no connection', async () => {
+  const { sdk, line, untilNoticed, reconnect } = await openScreen({ isKept: true });
+  const countEntries = async () => (await ask(ada, 'POST', `${list.path}/entries/filter/total`, { filter: null })).total;
+  const before = await countEntries();
+  async function addMany() {
+    const [added, entries] = [uuid(), Array.from({ length: 1001 }, () => ({ uuid: uuid(), [list.title]: 'Row' }))];
+    const action = { action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId: list.id }, payload: { entries }, uuid: added } as const;
+    await sdk.dispatch(action);
+    await until(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+    return added;
+  }
+  const [first, second] = [await addMany(), await addMany()];
+  const { hasWaited } = await sdk.command('revertAction', { uuid: second });
+  expect([hasWaited, await countEntries()]).toEqual([true, before + 1001]);
+
+  line.respond = offline;
+  await untilNoticed();
+  await sdk.command('revertAction', { uuid: first });
+  expect(await countEntries()).toBe(before + 1001);
+  await reconnect();
+  expect(await countEntries()).toBe(before);
+});
+
 test('an archived subentry returns below its parent after every undo, and no redo warns of a lost place', async () => {
   const { sdk, shown, revert, reconnect } = await openScreen({ isKept: true });
   const { uuid: tree } = list.byName.Tree;

@@ -110,7 +110,7 @@ export interface IdempotentRequest extends Pick<ActionObject, 'unchangedSince' |
 /** Whether the server has saved a change that the user discarded. */
 export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 
-export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
+export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues' | 'waitForServerResponse'> & {
   /** Further actions that the undo needs; all of them are then sent as one transaction. */
   followUps?: NewAction[];
 };

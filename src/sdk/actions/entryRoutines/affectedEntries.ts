@@ -1,11 +1,18 @@
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
 import { filterListEntries } from '../../../shared/utils/filters/filterEntries';
 import { isFilterEmpty } from '../../../shared/utils/filters/filterTrees';
-import type { StateTree } from '../../types';
+import type { StateTree, UndoAction } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
 import type { SubentryPaths } from './subentryPaths';
+
+/** Above this number, every change of the queue would block the client. */
+export const MOST_REMOVED_AT_ONCE = 1000;
+
+/** An undo that removes more entries than can be shown at once lasts until the server has responded. */
+export const waitIfMany = ({ length }: readonly unknown[]): Pick<UndoAction, 'waitForServerResponse'> =>
+  length > MOST_REMOVED_AT_ONCE ? { waitForServerResponse: 'whileOnline' } : {};
 
 interface Selection {
   data: StateTree;

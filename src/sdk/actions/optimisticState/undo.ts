@@ -154,7 +154,7 @@ export function makeUndo(dependencies: Dependencies) {
     const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat().map((request) => ({ ...request, isUndo }));
     if (free.length === 0) throw new Error(revertErrors.isOvertaken);
     const isTransaction = all.length > 1 || Boolean(transactionId);
-    const hasWaited = !isTransaction && !isShownAtOnce(free[0]);
+    const hasWaited = !isTransaction && (Boolean(free[0].waitForServerResponse) || !isShownAtOnce(free[0]));
     await (isTransaction ? dispatchTogether(free) : dispatch(free[0]));
     const whole = new Set(all.map(({ request }) => request.payload));
     if (free.length < all.length || free.some(({ payload }) => !whole.has(payload))) warnOfKeptValues();

@@ -11,6 +11,7 @@ import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
+import { MOST_REMOVED_AT_ONCE, waitIfMany } from '../entryRoutines/affectedEntries';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
@@ -21,9 +22,6 @@ const uuids = typed<readonly Uuid[]>('array');
 const flag = { type: 'boolean', default: false } as const;
 const filter = typed<FilterTree | null | undefined>('object', 'null', 'undefined');
 const idOfElement = { type: ['string', 'number'] } as const;
-
-/** Above this number, every change of the queue would block the client. */
-const MOST_REMOVED_AT_ONCE = 1000;
 
 const bulkActions = ['set', 'add', 'remove', 'replace'];
 
@@ -247,13 +245,10 @@ export default (tools: FamilyTools) => {
       },
       save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'deprecated-entries/restore/filter'), payload),
       ...mergesEntries,
-      getUndoAction: (data, { listId }, payload) =>
-        undoWith(
-          'DEPRECATE_LIST_ENTRIES',
-          'RESTORE_LIST_ENTRIES',
-          listId,
-          findAffected(data, listId, payload, payload.shouldRestoreAll, true),
-        ),
+      getUndoAction(data, { listId }, payload) {
+        const affected = findAffected(data, listId, payload, payload.shouldRestoreAll, true);
+        return { ...undoWith('DEPRECATE_LIST_ENTRIES', 'RESTORE_LIST_ENTRIES', listId, affected), ...waitIfMany(affected ?? []) };
+      },
       ...messageWithNames('RESTORING_MULTIPLE_ENTRIES_FAILED'),
     }),
 

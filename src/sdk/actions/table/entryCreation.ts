@@ -9,6 +9,7 @@ import { typed } from '../../../shared/utils/validateParameters';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, actionWith, type FamilyTools } from '../actionHandler';
+import { waitIfMany } from '../entryRoutines/affectedEntries';
 import {
   type Entry,
   getMinimalEntryForReferencesSort,
@@ -125,6 +126,7 @@ export default (tools: FamilyTools) => {
     action: 'DEPRECATE_LIST_ENTRIES',
     identifiers: { listId },
     payload: { listEntryUuids: entries.map(({ uuid }) => uuid) },
+    ...waitIfMany(entries),
   });
 
   /* --------------------------------------------------------------- subentries */
