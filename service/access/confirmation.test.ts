@@ -166,6 +166,19 @@ it('an invitation to an organization lasts for 30 days and can be sent again, an
   expect((await ask(cleo, 'GET', 'users/me/organizations')).organizations.map((one: { id: number }) => one.id)).toContain(organizationId);
 });
 
+it('an invitation names the workspace that its sender shares with the person', async () => {
+  const email = `${uuid()}@example.com`;
+  const invite = async (user: TestUser, name: string) => {
+    const workspace = await ask(user, 'POST', 'workspaces', { name });
+    return ask(user, 'POST', `workspaces/${workspace.id}/invites`, { email, name: 'Ivy' });
+  };
+  const { id } = await invite(ada, 'Wedding');
+  await invite(eve, 'Garden');
+  await ask(eve, 'POST', `users/${id}/resend-invitation`);
+  const { body } = await request(service.url, 'GET', `/mails?to=${email}`);
+  expect(body.match(/on &quot;\w+/g)).toEqual(['on &quot;Garden', 'on &quot;Wedding']);
+});
+
 it('of two links for a new password, the later one names the account that has the address since, but only to its reader', async () => {
   const email = `${uuid()}@example.com`;
   const linkTo = async (user: TestUser) => {

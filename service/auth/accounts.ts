@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { moment } from '../../src/shared/dateTime';
 import { changePerson } from '../access/renamedPeople';
+import { may } from '../access/rights';
 import { addAccess, endAccess } from '../access/store';
 import { sendMail } from '../activity/mails';
 import { now, table } from '../db/database';
@@ -11,6 +12,7 @@ import {
   lists,
   organizations,
   type Session,
+  type StoredAccess,
   type StoredEmail,
   type StoredOrganization,
   type StoredUser,
@@ -274,12 +276,17 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   sendMail(email, 'Confirm your address', `${what} Open the link to confirm that it is yours. If it was not you, ignore this mail.`, path);
 }
 
-/** Returns who invites with this mail, and says what for: names the list or workspace, if the person has access to one by now. */
+/** Returns who invites with this mail, and says what for: names a list or workspace to which both have access by now, if there is one. */
 function describeInviter({ id, userId, invitedBy }: StoredEmail, substitute: string) {
   const inviter = caller().user ?? users.get(invitedBy);
   emails.update(id, { invitedBy: inviter?.id });
   const name = inviter?.fullname ?? substitute;
-  const { listId, workspaceId } = accesses.where({ userId }).find((access) => access.listId || access.workspaceId) ?? {};
+  const sees = ({ listId, workspaceId }: StoredAccess) => {
+    const holder = { userId: inviter?.id ?? null };
+    if (listId) return may(holder, 'getList', 'list', listId);
+    return workspaceId ? may(holder, 'getWorkspace', 'workspace', workspaceId) : false;
+  };
+  const { listId, workspaceId } = accesses.where({ userId }).find(sees) ?? {};
   const place = lists.get(listId) ?? workspaces.get(workspaceId);
   return { name, wish: `${name} wants to work with you${place ? ` on "${place.name}"` : ''}.` };
 }
