@@ -108,6 +108,29 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
   await expect(details(page)).toContainText('Two and a half');
 });
 
+test('what a colleague adds above does not move the row under the pointer, and appears when the pointer leaves', async ({
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
+  await shareList(ada, list, ben);
+  await open(page, ada, list);
+  const two = titles(page).getByText('Two');
+  await two.hover();
+  const before = await two.boundingBox();
+  for (const title of ['New', 'Newer']) {
+    await makeEntry(ben, list, title, { sortOrder: 'lowest' });
+    await expect(titles(page).first()).toHaveText(title);
+    expect(await two.boundingBox()).toEqual(before);
+  }
+  await page.mouse.move(0, 0);
+  await expect(titles(page).first()).toBeInViewport();
+  await makeEntry(ben, list, 'Newest', { sortOrder: 'lowest' });
+  await expect(titles(page).first()).toHaveText('Newest');
+  await expect(titles(page).first()).toBeInViewport();
+});
+
 /** The rows in the middle of the pane. Contains null where no row is rendered. */
 const findRow = (page: Page) =>
   page.evaluate(() => {

@@ -95,6 +95,7 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
 
   return {
     scroller,
+    rowHeight,
     endOf,
     forceRerender,
     /** Used by the template. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { findRenderedRows, planLoading } from './rows';
+import { countAddedByOthers } from './steadyRows';
 
 const range = ([first, last]: number[]) => ({ first, last });
 
@@ -24,4 +25,15 @@ test.each([
   ['nothing at the end', [49_980, 49_999], [49_830, 49_999], undefined],
 ])('planLoading: %s', (_name, visible, loaded, expected) => {
   expect(planLoading(range(visible), range(loaded), 50_000)).toEqual(expected);
+});
+
+test('counts the rows that others have added in front of others', () => {
+  const rows = (...names: string[]) =>
+    names.map((key, index) => ({ key, type: 'listEntry', groupId: null, index, listEntry: { created_by: key.startsWith('own') ? 1 : 2 } }));
+  const count = (now: string[], last: string[]) => countAddedByOthers(rows(...now) as never, rows(...last) as never, 1);
+  expect(count(['x', 'y', 'a', 'b'], ['a', 'b'])).toBe(2);
+  expect(count(['own x', 'a', 'b'], ['a', 'b']), 'added by the user').toBe(0);
+  expect(count(['a', 'b', 'x'], ['a', 'b']), 'added at the end').toBe(0);
+  expect(count(['x', 'b', 'c'], ['a', 'b']), 'another filter').toBe(0);
+  expect(count(['a', 'b'], []), 'the first ones').toBe(0);
 });

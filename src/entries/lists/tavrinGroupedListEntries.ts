@@ -18,6 +18,7 @@ import { makeRenderedRows } from './renderedRows';
 import { makeReordering } from './reordering';
 import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries } from './rows';
 import { followSources, type Source } from './sources';
+import { keepRowsSteady } from './steadyRows';
 
 type OfList = { list: List; listElements: ListElement[] };
 type OfEntry = OfList & { listEntry: ListEntry };
@@ -211,6 +212,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const rendered = makeRenderedRows({ scope: $scope, $injector, element: $element, rows$, rowCount$, getSkipped: loaded.getSkipped });
       const { scroller, forceRerender } = rendered;
       loading.loadWhatComesIntoView({ ...rendered, rows$, rowCount$ });
+
+      keepRowsSteady({
+        scope: $scope,
+        rows$,
+        rowHeight: rendered.rowHeight,
+        getUserId: () => $injector.get('AuthenticationService').getCurrentUserId(),
+        findPane: () => findScrollContainer()[0],
+      });
 
       const readyToRender$ = computed(
         $scope,
