@@ -135,7 +135,7 @@ test('sharing and deleting a workspace names its lists in other editions, and ea
   await row(page, 'Delete this workspace').click();
   await expect(page.getByRole('alertdialog')).toContainText('Its lists in other apps go too: Novel (Fendra).');
   await confirm(page, 'Delete');
-  await expect(page.getByText('You have no workspace yet').first()).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Household' })).toHaveCount(0);
 
   await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
   await topDialog(page).getByText('Archive', { exact: true }).click();

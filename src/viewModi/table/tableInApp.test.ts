@@ -162,6 +162,8 @@ test('a dialog that is reopened immediately starts with the saved value, and sav
   await userEvent.click(page.getByRole('gridcell', { name: '03/04/2031' }));
   await expect.element(field.first()).toHaveFocus();
   await userEvent.keyboard('05/06/2032{Enter}');
+  await isClosed();
+  await userEvent.keyboard('{ArrowUp}');
   await openAgain(due.uuid);
   await expect.element(field.first()).toHaveValue('05/06/2032');
   await userEvent.keyboard('{Enter}');
