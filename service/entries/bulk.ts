@@ -16,7 +16,7 @@ import { changeEntry, type ManyOptions, makeEntries } from './changes';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
-import { type FieldPair, filesNamedIn, makeTranslation, type Translation } from './translation';
+import { type FieldPair, filesIn, filesNamedIn, makeTranslation, type Translation } from './translation';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -105,10 +105,6 @@ function placeBesideOriginals(entries: readonly StoredEntry[], { newNameOf }: Tr
     if (connected.length) connectBehind(connected.at(-1)!, tree, copiesOf(connected));
   }
 }
-
-/** Returns the ids of all files in these fields. */
-export const filesIn = (entries: readonly StoredEntry[], fields: readonly ListElement[]) =>
-  new Set(fields.filter(isOfCategory('Files')).flatMap((field) => entries.flatMap((entry) => getEntryValue(entry, field, 'files') ?? [])));
 
 /** Creates copies of entries, with the values of these fields. They go to the end of the list, or to the given places. */
 export function makeCopies(

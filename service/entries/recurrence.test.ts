@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { password, request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { reminders } from '../activity/reminders';
 import { openDatabase } from '../db/database';
-import { ask, asStep, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { addFile, ask, asStep, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
 import { recurrenceRules } from './recurrence';
 
 let service: TestService;
@@ -94,6 +94,24 @@ it('keeps the last day of an entry over several days when daylight saving time e
   const { id } = await ask(ada, 'POST', rulesOf(list, entry), rule);
   const next = await ask(ada, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 1 });
   expect([next[`${key}_date`], next[`${key}_endDate`]]).toEqual(['2025-10-25', '2025-10-27']);
+});
+
+it('gives each entry its own files, which its texts show', async () => {
+  const list = await makeList(ada, [
+    { name: 'Day', elementcategory: 4 },
+    { name: 'Notes', elementcategory: 1 },
+    { name: 'Files', elementcategory: 15 },
+  ]);
+  const { Day: date, Notes: notes, Files: files } = list.byName;
+  const entry = await list.add('Water', { [`${date.uuid}_date`]: day(0) });
+  const textWith = ({ shortId }: any) => `![plan](/api/v1/lists/${list.id}/files/${shortId})`;
+  const picture = await addFile(service, ada, list, entry);
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [`${notes.uuid}_text`]: textWith(picture) });
+  const rule = await ask(ada, 'POST', rulesOf(list, entry), daily);
+  const next = await ask(ada, 'POST', `${list.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 1 });
+  const [copy] = next[`${files.uuid}_filesData`];
+  expect(copy.id).not.toBe(picture.id);
+  expect(next[`${notes.uuid}_text`]).toBe(textWith(copy));
 });
 
 /** Returns the titles of the occurrences that are not stored yet in the next 15 days, as the calendar shows them. */

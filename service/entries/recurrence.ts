@@ -15,13 +15,12 @@ import {
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurrence';
-import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
+import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
 import { firstAlarmOf, reminders, reminderTemplates, repeatReminders } from '../activity/reminders';
 import { now, table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { dateRemindersChanged, entryDeleted, entryWritten, taskToggled, timezoneChanged } from '../events';
-import { copyFile, files } from '../files/files';
 import { caller, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
@@ -30,6 +29,7 @@ import { makeEntry, removeEntries } from './changes';
 import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
+import { type FieldPair, filesIn, makeTranslation } from './translation';
 
 const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
 const { types, states } = CODES.recurrence;
@@ -191,23 +191,18 @@ function reopened(list: List, entry: StoredEntry): StoredEntry {
 /** Returns the values that are copied to the next occurrence. Places in trees are not. */
 function repeatedValues(list: List, model: StoredEntry): Record<string, unknown> {
   const entry = reopened(list, model);
-  const values: Record<string, unknown> = {};
-  for (const element of elementsOf(list.id)) {
-    if (isOfCategory('Subentries')(element) || isOfCategory('Dependencies')(element) || isOfCategory('Formula')(element)) continue;
-    const own = Object.keys(entry).filter((key) => key.startsWith(`${element.uuid}_`));
-    for (const key of own) values[key] = entry[key];
-    if (isOfCategory('Files')(element)) {
-      const key = entryValueKey(element, 'files');
-      const copies = files.where({ id: entry[key] ?? [] }).map((file) => copyFile(file, { listId: list.id, elementId: element.id }).id);
-      values[key] = copies;
-    }
-  }
+  const isLeftOut = isOfCategory('Subentries', 'Dependencies', 'Formula');
+  const fields = elementsOf(list.id).filter((element) => !isLeftOut(element));
+  const held = filesIn([entry], fields);
+  // its texts show the copied pictures, also when the earlier entry is deleted
+  const { copyValues } = makeTranslation(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
+  const pairs = fields.map((field): FieldPair => [field, field]);
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,
     uuid: crypto.randomUUID(),
     items: checklist.items.map((item) => ({ ...item, uuid: crypto.randomUUID() })),
   }));
-  return { ...values, checklists };
+  return { ...copyValues(entry, pairs), checklists };
 }
 
 /** The same before and after the entry of an occurrence is created, so that calendars take it for the same event. */

@@ -30,6 +30,10 @@ const uuid = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/;
 const shortId = /(?<![\w-])[a-z][a-z\d]{9}(?![\w-])/;
 const names = new RegExp([fileUrl, entryUrl, uuid, shortId].map(({ source }) => source).join('|'), 'gi');
 
+/** Returns the ids of all files in these fields. */
+export const filesIn = (entries: readonly StoredEntry[], fields: readonly ListElement[]) =>
+  new Set(fields.filter(isOfCategory('Files')).flatMap((field) => entries.flatMap((entry) => getEntryValue(entry, field, 'files') ?? [])));
+
 /** Returns the ids of the files that a text shows or links to. */
 export const filesNamedIn = (text: string) =>
   new Set([...text.matchAll(new RegExp(fileUrl, 'gi'))].map(([, , allId]) => files.find(allId)?.id));

@@ -12,11 +12,11 @@ import {
 import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf, may } from '../access/rights';
 import { lists, type StoredUser, workspaces } from '../db/tables';
-import { filesIn, makeCopies } from '../entries/bulk';
+import { makeCopies } from '../entries/bulk';
 import { archivedModelsIn, continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
 import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
-import { type FieldPair, makeTranslation, type Translation } from '../entries/translation';
+import { type FieldPair, filesIn, makeTranslation, type Translation } from '../entries/translation';
 import { backgrounds } from '../files/backgrounds';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, files, type StoredFile } from '../files/files';
