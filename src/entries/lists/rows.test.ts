@@ -36,4 +36,5 @@ test('counts the rows that others have added in front of others', () => {
   expect(count(['a', 'b', 'x'], ['a', 'b']), 'added at the end').toBe(0);
   expect(count(['x', 'b', 'c'], ['a', 'b']), 'another filter').toBe(0);
   expect(count(['a', 'b'], []), 'the first ones').toBe(0);
+  expect(count(['a', 'b'], ['a', 'b']), 'only another value').toBe(0);
 });

@@ -18,9 +18,9 @@ interface Options {
 export function countAddedByOthers(rows: readonly EntryRow[], last: readonly EntryRow[], userId: number | undefined): number {
   const count = rows.length - last.length;
   const first = rows.findIndex(({ key }, index) => key !== last[index]?.key);
-  const creator = rows[first]?.listEntry?.created_by;
-  const isInFront = first < last.length && rows[first + count]?.key === last[first].key;
-  return count > 0 && creator && creator !== userId && isInFront ? count : 0;
+  if (count <= 0 || first >= last.length || rows[first + count]?.key !== last[first].key) return 0;
+  const creator = rows[first].listEntry?.created_by;
+  return creator && creator !== userId ? count : 0;
 }
 
 /**
