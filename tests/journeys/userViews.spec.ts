@@ -171,6 +171,12 @@ test('the agenda shows coming repetitions among the tasks of their day', async (
   const coming = page.locator('.tavrin-badge-virtual-occurrence');
   await expect(coming).toHaveCount(3);
   await expect(coming.getByRole('checkbox')).toHaveCount(0);
+  const due = (part: string) => `${garden.field('dueDate').uuid}_${part}`;
+  const at = (hour: number) => new Date(`${dayFromToday(2)}T${hour}:00`).toISOString();
+  const appointment = { [due('date')]: at(14), [due('endDate')]: at(15), [due('hasTime')]: true };
+  await ask(jon, 'PUT', `lists/${garden.id}/entries/${garden.entries['Buy seeds'].id}`, appointment);
+  // the group already names the day
+  await expect(page.locator('.tavrin-badge-control-date')).toHaveText('2:00 PM - 3:00 PM');
 
   await garden.update('Water the roses', { assignees: [jon.id] }, jon);
   await button(page, 'Assigned to me').click();

@@ -57,6 +57,15 @@ export function makeCardContent($injector: Injector) {
     return [...appConfig.get('tavrinUiBadge.getCustomSplitElements')({ list, listEntry }), ...(ofHost ?? [])];
   }
 
+  /** The host may decide it for each date. */
+  function isTimeEnough({ attributes, listElements$, listEntry$, $parent }: CardScope) {
+    const { showOnlyTime } = attributes;
+    if (!showOnlyTime) return () => showOnlyTime === '';
+    const ofHost = $parse(showOnlyTime);
+    const [listElements, listEntry] = [listElements$.getValue(), listEntry$.getValue()];
+    return (listElement: ListElement) => Boolean(ofHost($parent, { args: { listElement, listElements, listEntry } }));
+  }
+
   function getImagePosition(card: CardScope) {
     const [, position, , isOneLine] = card.getLooks();
     return position === 'top' && isOneLine ? 'right' : (position ?? 'none');
@@ -183,7 +192,7 @@ export function makeCardContent($injector: Injector) {
       userTags: card.userTags,
       iconClassForUserTag,
       showCommentCount: card.attributes.showCommentCount !== 'false',
-      showOnlyTime: ['', 'true'].includes(card.attributes.showOnlyTime),
+      showOnlyTime: isTimeEnough(card),
       maxReferences: (looks[0] ?? 'MAX') === 'MAX' ? 15 : 3,
       now: now$.getValue(),
     });

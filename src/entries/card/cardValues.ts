@@ -36,7 +36,7 @@ interface CardValuesState {
   userTags: readonly UserTag[];
   iconClassForUserTag: string;
   showCommentCount: boolean;
-  showOnlyTime: boolean;
+  showOnlyTime(listElement: ListElement): boolean;
   /** Shows the titles of the subentries instead of the number of completed ones. */
   showSubentries?: boolean;
   maxReferences: number;
@@ -129,7 +129,7 @@ module('tavrin.ui').factory(
         Date(value) {
           const { showOnlyTime, reminders } = value.state;
           const { listElement } = value;
-          const shown = display.getDateDisplayString({ ...value, showOnlyTime });
+          const shown = display.getDateDisplayString({ ...value, showOnlyTime: showOnlyTime(listElement) });
           if (!shown) return [];
           // the end of a range within one day has no date of its own
           const end = display.getEndDateDisplayString(value);

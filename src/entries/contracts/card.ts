@@ -16,7 +16,7 @@
  * | image-position         $ | "none", "left", "right" or "top"                                                | "none"   |
  * | checkbox-position      $ | "fixed" at the left edge, "hover" among the buttons that show on hover, "none"  | "fixed"  |
  * | one-line               $ | title and values on one line                                                    | false    |
- * | show-only-time           | dates show their time only                                                      | false    |
+ * | show-only-time           | dates show their time only; may be an expression of `args`, for each date       | false    |
  * | no-action-on-open        | opening only calls `on-open`                                                    | false    |
  * | open-as-modal            | opens the details dialog instead of the entry's URL                         | false    |
  * | on-open                  | called with `args`: `openAsModal`, `listEntry`                                  | none     |

@@ -13,6 +13,7 @@ const cardMarkup = `<tavrin-badge
   image-position="badgeConfig$.imagePosition"
   one-line="badgeConfig$.oneLine"
   split-elements-filter="badgeConfig$.getValue().splitElementsFilter(args)"
+  show-only-time="badgeConfig$.getValue().showOnlyTime(args)"
   custom-split-elements="badgeConfig$.getValue().customSplitElements({ list: list })"
   on-open="badgeConfig$.getValue().onOpen(args)"
   no-action-on-open="badgeConfig$.getValue().noActionOnOpen"

@@ -238,6 +238,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         imagePosition: 'right',
         splitElementsFilter: (args: object) => bound.splitElementsFilter?.(args) !== false,
         customSplitElements: bound.customSplitElements ?? null,
+        showOnlyTime: () => false,
         onOpen() {},
         noActionOnOpen: false,
         oneLine: true,

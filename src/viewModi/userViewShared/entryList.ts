@@ -32,6 +32,8 @@ export interface EntryListConfig {
   /** True if the ids of the groups are list ids. By default, this is so unless `getGroup` is set. */
   isGroupedByList$?: Observable<boolean>;
   splitElementsFilter?(field: { listElement: ListElement; listEntry: ListEntry }): boolean;
+  /** Whether the day of a date is clear from its place. */
+  showOnlyTime?(field: { listElement: ListElement; listElements: ListElement[]; listEntry: ListEntry }): boolean;
   addItemControlConfig$?: Observable<AddItemControlConfig>;
   /** Two translation ids: what is missing, and what the user can do about it. */
   placeholder?: [string, string?];
@@ -97,6 +99,7 @@ lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList'
           const list = lists$.getValue().find(({ id }) => id === listId);
           return list && $state.href('list', { listShortId: list.shortId }, { inherit: false });
         },
+        badgeConfig: config.showOnlyTime && { showOnlyTime: config.showOnlyTime },
         splitElementsFilter: config.splitElementsFilter ?? (() => true),
         addItemControlConfig$: config.addItemControlConfig$ ?? ObservableValue(null),
         placeholder$: computed($scope, [frame.filterLogic.filterIsEmpty$], (isEmpty) =>

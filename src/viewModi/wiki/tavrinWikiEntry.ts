@@ -168,7 +168,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           userTags: [],
           iconClassForUserTag: '',
           showCommentCount: true,
-          showOnlyTime: false,
+          showOnlyTime: () => false,
           maxReferences: 15,
           now: moment(),
         });
