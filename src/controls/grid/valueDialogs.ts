@@ -67,11 +67,28 @@ lazyModule('tavrin.controls.grid').factory(
       function followLeavingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
+        /** The text of a search that Tab has left. Tab first takes what was found, and is then pressed again. */
+        let searched = '';
+        function takeFound(event: KeyboardEvent) {
+          const { key, target } = event;
+          const { value = '' } = target as HTMLInputElement;
+          if (kind !== 'search' || key !== 'Tab' || !value.trim() || value === searched || !isTextField(target as Element)) return false;
+          searched = value;
+          event.preventDefault();
+          event.stopPropagation();
+          (target as Element).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+          holdLate(record(event));
+          return true;
+        }
         function leave(event: Event) {
           const top = openDialogContainers$.getValue().at(-1)?.controller;
           const root = top?.rootDialog$.getValue();
           if (!root || top?.toggleElement?.[0] !== jQuery(domElement)[0]) return;
-          const by = event instanceof KeyboardEvent ? findMove(event, kind) : { x: 0, y: 1 };
+          const isKey = event instanceof KeyboardEvent;
+          if (isKey && takeFound(event)) return;
+          // the key that follows leads to the next cell
+          if (!isKey && searched) return event.preventDefault();
+          const by = isKey ? findMove(event, kind) : { x: 0, y: 1 };
           if (!by) return;
           event.preventDefault();
           event.stopPropagation();
