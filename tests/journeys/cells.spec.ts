@@ -3,11 +3,11 @@ import { dateFormats, decimalFormats } from '../../src/shared/constants/formats'
 import { listViewModi } from '../../src/shared/constants/views';
 import { openDialogs } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { ask, signUp, type TestUser } from '../fixtures/service';
 
-test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
+test.use({ viewport: { width: 2900, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
 
 const formats = {
   point: { decimalFormat: decimalFormats.DECIMAL_POINT, dateFormat: dateFormats.MDY_SLASH },
@@ -39,6 +39,36 @@ async function play(page: Page, keys: string, delay: number) {
   }
 }
 
+/** Both grids can show the list. */
+async function makeSheet(user: TestUser) {
+  const list = await makeList(user);
+  const { uuid: childListUUID } = await ask(user, 'GET', `lists/${list.id}`);
+  const tree = await makeField(user, list, 'Steps', 'Subentries', { childListUUID });
+  await makeField(user, list, 'After', 'Dependencies', { childListUUID });
+  await makeField(user, list, 'When', 'Date');
+  const addRow = (row: number, values: object): Promise<{ id: number; uuid: string }> =>
+    makeEntry(user, list, `Entry ${row}`, { [`${tree.uuid}_connected`]: true, [`${tree.uuid}_sortOrder`]: row, ...values });
+  async function open(page: Page, grid: 'table' | 'timeline', fields: { uuid: string }[]) {
+    const settings = Object.fromEntries(fields.map(({ uuid }) => [uuid, { isHidden: false }]));
+    await openAs(page, user, await makeView(user, list, grid === 'table' ? listViewModi.TABLE : listViewModi.GANTT, 'Sheet', settings));
+  }
+  const read = (entries: { id: number }[], key: string) =>
+    Promise.all(entries.map(async ({ id }) => (await ask(user, 'GET', `lists/${list.id}/entries/${id}`))[key] || null));
+  return { list, childListUUID, addRow, open, read };
+}
+
+/** Selects the first cell of the column. */
+async function selectFirst(page: Page, { uuid }: { uuid: string }) {
+  await page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`).first().click();
+  await expect(page.locator('[role="gridcell"] input:focus, .tavrin-ui-dialog-window :focus')).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  // the search has opened on top
+  await expect(async () => {
+    if ((await openDialogs(page).count()) > 0) await page.keyboard.press('Escape');
+    await expect(openDialogs(page)).toHaveCount(0, { timeout: 1000 });
+  }).toPass();
+}
+
 for (const [grid, format, delay] of [
   ['table', 'point', 0],
   ['table', 'comma', 60],
@@ -48,10 +78,7 @@ for (const [grid, format, delay] of [
   test(`what is typed stands where it was typed: ${grid}, decimal ${format}, ${delay} ms a key`, async ({ page, service }) => {
     const ada = await signUp(service);
     await ask(ada, 'PUT', 'users/me/settings', formats[format]);
-    const list = await makeList(ada);
-    const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
-    const tree = await makeField(ada, list, 'Steps', 'Subentries', { childListUUID });
-    await makeField(ada, list, 'After', 'Dependencies', { childListUUID });
+    const { list, addRow, open, read } = await makeSheet(ada);
     const fields = Object.entries(written).map(async ([name, { part }]) => {
       const { uuid } = await makeField(ada, list, name, name);
       return [name, { uuid, key: `${uuid}_${part}` }] as const;
@@ -59,29 +86,47 @@ for (const [grid, format, delay] of [
     const columns = Object.fromEntries(await Promise.all(fields)) as Record<string, { uuid: string; key: string }>;
     const old = Object.entries(written).map(([name, field]) => [columns[name].key, field.old]);
     const entries: { id: number }[] = [];
-    for (let row = 1; row <= 8; row++) {
-      const place = { [`${tree.uuid}_connected`]: true, [`${tree.uuid}_sortOrder`]: row };
-      entries.push(await makeEntry(ada, list, `Entry ${row}`, { ...place, ...Object.fromEntries(old) }));
-    }
-    const settings = Object.fromEntries(Object.values(columns).map(({ uuid }) => [uuid, { isHidden: false }]));
-    await openAs(page, ada, await makeView(ada, list, grid === 'table' ? listViewModi.TABLE : listViewModi.GANTT, 'Sheet', settings));
+    for (let row = 1; row <= 8; row++) entries.push(await addRow(row, Object.fromEntries(old)));
+    await open(page, grid, Object.values(columns));
 
     for (const [name, field] of Object.entries(written)) {
-      const { uuid, key } = columns[name];
       const [first, second, third] = field.typed.map((text) => ('commas' in field && format === 'comma' ? text.replace('.', ',') : text));
-      const cells = page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`);
-      await cells.first().click();
-      await expect(page.locator('input:focus, [contenteditable]:focus')).toHaveCount(1);
-      await page.keyboard.press('Escape');
-      await expect(openDialogs(page)).toHaveCount(0);
+      await selectFirst(page, columns[name]);
       await page.evaluate((text) => navigator.clipboard.writeText(text), third);
       await play(page, `${first}{Enter}${second}1{Backspace}{Enter}{Control+v}{ArrowDown}{Control+v}{ArrowDown}`, delay);
       await play(page, `{Delete}{ArrowDown}{Backspace}{ArrowDown}${first}{Control+z}{Escape}{ArrowDown}${second}{Tab}`, delay);
 
       const [one, two, three] = field.stored;
-      const read = async () =>
-        Promise.all(entries.map(async ({ id }) => (await ask(ada, 'GET', `lists/${list.id}/entries/${id}`))[key] || null));
-      await expect.poll(read, { message: name }).toEqual([one, two, three, three, null, null, field.old, two]);
+      await expect
+        .poll(() => read(entries, columns[name].key), { message: name })
+        .toEqual([one, two, three, three, null, null, field.old, two]);
+      await expect(openDialogs(page)).toHaveCount(0);
+    }
+  });
+
+for (const grid of ['table', 'timeline'] as const)
+  test(`letters search in labels, people and references: ${grid}`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
+    await shareList(ada, list, ben);
+    const [{ id: adaId }, { id: benId }] = [await ask(ada, 'GET', 'users/me'), await ask(ben, 'GET', 'users/me')];
+    const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
+    const team = await makeField(ada, list, 'Team', 'Persons', { multiple: true });
+    const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: true, allowSearch: true });
+    const people = { [`${who.uuid}_persons`]: [adaId], [`${team.uuid}_persons`]: [adaId] };
+    const entries = [await addRow(1, people), await addRow(2, people), await addRow(3, people)];
+    const [first, second, third] = entries.map(({ uuid }) => uuid);
+    await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[0].id}`, { [`${linked.uuid}_references`]: [second] });
+    await open(page, grid, [who, team, linked]);
+
+    for (const [field, part, keys, expected] of [
+      [who, 'persons', 'Ben{Enter}ben{Enter}', [[benId], [benId], [adaId]]],
+      [team, 'persons', 'Ben{Enter}{Enter}', [[adaId, benId], [adaId], [adaId]]],
+      [linked, 'references', 'Entry 3{Enter}{Enter}Entry 1{Enter}{Enter}', [[second, third], [first], []]],
+    ] as const) {
+      await selectFirst(page, field);
+      await play(page, keys, 0);
+      await expect.poll(() => read(entries, `${field.uuid}_${part}`)).toEqual(expected);
       await expect(openDialogs(page)).toHaveCount(0);
     }
   });

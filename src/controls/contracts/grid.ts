@@ -36,6 +36,8 @@ export interface CellTexts {
   isReadable(cell: CellPlace, text: string): boolean;
   /** Whether the value is a text that is edited in one line. */
   isOneLine(cell: CellPlace): boolean;
+  /** Opens the editor. Following keys wait for it. */
+  edit(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
   /**
    * Opens the editor and types the key into it. This replaces a value of one line. Fields that are neither written nor searched ignore the
    * key, except for the space that ticks a checkbox. `openEditor` resolves with false if the editor could not be opened.
@@ -168,7 +170,7 @@ declare module '../../framework/injectables' {
     CellTexts: CellTexts;
     drawCellValue: DrawCellValue;
     ControlServiceArrowNavigation: ControlServiceArrowNavigation;
-    /** Opens the editor for the field's type over a cell. Resolves with false if there is none, or if the user may not edit the value. */
+    /** Opens the editor for the field's type over a cell, if there is one. Resolves with false if the user may not edit the value. */
     enterControlEditMode: (target: Omit<ValueTarget, 'title'>) => PromiseLike<boolean>;
   }
 }

@@ -1,6 +1,7 @@
 import { difference, isEqual, noop } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
 import { holdKeysDuring, holdLate, runEditCommand } from '../../binding/keys/typeAhead';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -144,6 +145,11 @@ lazyModule('tavrin.controls.grid').factory(
       return {
         getText,
         type,
+        edit(target, openEditor) {
+          holdKeysDuring(openEditor);
+          // the first click selects a number
+          if (toCell(target).categoryName === 'Number' && !isUsingKeyboard()) holdLate(selectText);
+        },
         getUnsaved,
         keepUnsaved,
         forgetUnsaved,

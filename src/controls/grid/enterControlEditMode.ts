@@ -33,7 +33,8 @@ lazyModule('tavrin.controls.grid').factory(
       Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
     };
     const open = editors[getElementCategoryName(listElement, TavrinStore.getEcMap())];
-    if (!open || !(await hasRight(TavrinStore, list, 'updateListEntries'))) return false;
+    if (!open) return true;
+    if (!(await hasRight(TavrinStore, list, 'updateListEntries'))) return false;
     open();
     return true;
   }),

@@ -5,7 +5,7 @@ import { completionEvent } from '../../binding/keys/takeOnEnter';
 import { holdKeysDuring, holdLate, isTyped, record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { isTextField, isUsingKeyboard } from '../../binding/utils/focus';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';
@@ -29,6 +29,8 @@ function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () =
 
 /** Controls that open a selection dialog with a search input if they are empty. */
 const controlParts = { Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
+
+const mostFramesUntilLoaded = 120;
 
 /** The editors that open over a cell. Each keeps its entry, since the cell may no longer exist when the editor closes. */
 lazyModule('tavrin.controls.grid').factory(
@@ -224,8 +226,6 @@ lazyModule('tavrin.controls.grid').factory(
                 inputMode: isNumber ? 'decimal' : 'text',
                 placeholder: isNumber ? 'CONTROLS.NUMBER.ENTER_A_NUMBER' : 'CONTROLS.LINK.ENTER_A_LINK',
                 label: titleOf(target),
-                // the first click selects a number
-                selectsText: isNumber && !isUsingKeyboard(),
               });
               keepOnClickOutside($dialog, input$.getValue);
               $element.on(
@@ -313,16 +313,24 @@ lazyModule('tavrin.controls.grid').factory(
             templateUrl: '/lazy-modules/tavrin.controls.grid/control-dialog',
             resolve: { controls: () => tavrinLazyLoad.load('tavrin.controls.values') },
             controller: inject(['$element', '$scope'], ($element, $scope) => {
-              // typing searches for another person, as in an empty cell
-              $element.closest('.tavrin-ui-dialog-window').on('keydown', ({ originalEvent }) => {
-                const event = originalEvent as KeyboardEvent;
-                const [add] = $element.find('.tavrin-control-persons__add');
-                if (!add || !isTyped(event) || event.key === ' ' || isTextField(event.target as Element)) return;
-                event.preventDefault();
+              const findAdd = () => $element.find('[tavrin-ui-dialog-toggle^="getAdd"]')[0];
+              async function openSearch() {
+                // the present references may still be loading
+                for (let frame = 0; frame < mostFramesUntilLoaded && !findAdd(); frame++) await new Promise(requestAnimationFrame);
+                const add = findAdd();
+                if (!add) return false;
                 holdKeysForDialog({ closed: new Promise<void>((resolve) => onScopeEnd($scope, resolve)), hasField: true });
-                holdLate(record(event));
                 add.focus();
                 add.click();
+                return true;
+              }
+              // typing searches for another person or entry, as in an empty cell
+              $element.closest('.tavrin-ui-dialog-window').on('keydown', ({ originalEvent }) => {
+                const event = originalEvent as KeyboardEvent;
+                if (!(categoryName in controlParts) || !isTyped(event) || event.key === ' ' || isTextField(event.target as Element)) return;
+                event.preventDefault();
+                holdKeysDuring(openSearch);
+                holdLate(record(event));
               });
               const listElements = CollectionService.getElements();
               expose($scope, {

@@ -57,10 +57,11 @@ lazyModule('tavrin.controls.values').directive(
       expose(control, {
         isOnMobile,
         persons$,
+        // over a cell, the new person replaces the former one
         canAdd$: computed(
           control,
           [control.canEdit$, persons$, listElement$],
-          (canEdit, persons) => canEdit && (persons.length === 0 || isMultiple()),
+          (canEdit, persons) => canEdit && (persons.length === 0 || isMultiple() || control.openAddPersonIfEmpty),
         ),
 
         update,

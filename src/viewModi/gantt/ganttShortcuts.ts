@@ -1,5 +1,5 @@
 /** Handles the keyboard and the selection in the fixed columns. */
-import { clamp, difference, noop } from 'lodash-es';
+import { clamp, difference } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { holdKeysDuring, record } from '../../binding/keys/typeAhead';
@@ -79,7 +79,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     );
     return true;
   }
-  const edit = () => void changeCell((_target, openEditor) => holdKeysDuring(() => openEditor().then(noop)));
+  const edit = () => void changeCell($injector.get('CellTexts').edit);
 
   async function goOn({ x, y }: CellMove) {
     inDigest(scope, () => void move({ directionX: x || undefined, directionY: y || undefined }));
