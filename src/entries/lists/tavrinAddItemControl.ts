@@ -69,7 +69,6 @@ module('tavrin.viewModi')
         'appConfig',
         'tavgularBindings',
         'tavrinIsOnMobile',
-        'utils',
       ],
       function (
         this: object,
@@ -89,7 +88,6 @@ module('tavrin.viewModi')
         appConfig,
         tavgularBindings,
         tavrinIsOnMobile,
-        utils,
       ) {
         const host = $scope.$parent;
         const bound = tavgularBindings<Bindings>(host, $attrs, {
@@ -168,7 +166,6 @@ module('tavrin.viewModi')
           const typed = isThere ? present.slice(returned.length + 1) : present;
           returned = isThere ? `${returned}\n${text}` : text;
           text$.setValue(typed ? `${returned}\n${typed}` : returned);
-          if (hasFocus$.getValue()) utils.placeCaretAtEndOfContentEditableElement(findInput());
         }
 
         const failure = makeFailureToast($injector, 'ADD_ENTRY_CONTROL.CREATION_FAILED');

@@ -86,7 +86,11 @@ module('tavrin.ui.forms').directive(
         function follow(value: string | null | undefined, isFirst: boolean) {
           const text = value ?? '';
           if (isFirst && !text) return;
-          if (text !== readText()) element.text(text);
+          if (text !== readText()) {
+            element.text(text);
+            // for instance after undo, the user goes on writing behind the text
+            if (text && hasFocus) utils.placeCaretAtEndOfContentEditableElement(element);
+          }
           scope.$applyAsync(() => onChange({ value: text }));
           if (storageKey) TextDrafts.set(storageKey, { text });
         }

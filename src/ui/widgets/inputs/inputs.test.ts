@@ -24,7 +24,7 @@ function setUp(provide = {}) {
     TavrinFileService: { shouldPastedTextBeIgnored: (data: DataTransfer) => data.types.includes('Files') },
     utils: {
       getPlainTextValueOfContentEditableElement: ({ element, trim }: any) => (trim ? element.text().trim() : element.text()),
-      placeCaretAtEndOfContentEditableElement: (element: JQLite) => getSelection()!.selectAllChildren(element[0]),
+      placeCaretAtEndOfContentEditableElement: (element: JQLite) => getSelection()!.collapse(element[0], element[0].childNodes.length),
       insertTextAtCaretPosition: (text: string) => document.execCommand('insertText', false, text),
     },
     ...provide,
@@ -122,6 +122,7 @@ test('a growing field keeps its unsent text, and pastes plain text', async () =>
   expect([field.textContent, model$.getValue()]).toEqual(['kept', 'kept']);
 
   field.focus();
+  getSelection()!.selectAllChildren(field);
   const paste = (data: DataTransfer) => {
     const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true });
     field.dispatchEvent(event);
@@ -164,6 +165,11 @@ test('the caret stays in its place while another element has the focus, or the f
   field.focus();
   await userEvent.keyboard('!');
   expect(model$.getValue()).toBe('one!! two');
+
+  // such as a text that comes back by undo
+  model$.setValue('three');
+  await userEvent.keyboard('!');
+  expect(model$.getValue()).toBe('three!');
   release();
 });
 
