@@ -48,9 +48,12 @@ test('thirty rows are filled in by keyboard, beside a colleague who sorts, archi
     if (index % 10 === 5) await ask(bob, 'DELETE', `lists/${list.id}/entries/${old.pop().id}`);
     if (index === 12) await sortAsBob();
     // the beginning of a label is enough to find it
-    for (const text of [row.title, row.hours, row.price, row.label.slice(0, 4), row.website, row.notes]) {
+    const texts = [row.title, row.hours, row.price, row.label.slice(0, 4), row.website, row.notes];
+    for (const [position, text] of texts.entries()) {
       await page.keyboard.type(String(text));
       await page.keyboard.press('Tab');
+      // a typist is slower than this test
+      await expect(cursor).toHaveAttribute('aria-colindex', String(3 + ((position + 1) % texts.length)));
     }
   }
 
