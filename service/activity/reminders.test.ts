@@ -86,6 +86,31 @@ it('does not ring before the date of a finished task, but at a time that was set
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
   expect(body).toMatch(/Reminder: “Dentist”[^“]*\d+\/\d+\/\d{4} \d+:\d\d [AP]M/);
+
+  const { entryId } = await read({ uuid: open[0] });
+  await ask(ada, 'PUT', `lists/${id}/entries/${entryId}`, { [`${stage.uuid}_categories`]: [done] }, inPemmo);
+  expect(await ringing()).toEqual([finished[1], open[1]].sort());
+});
+
+it('replaces the reminders of earlier entries in a series once their date is over', async () => {
+  const start = Date.now();
+  const entry = await list.add('Stand-up', dated(inTime(2 * HOUR)));
+  await add(entry, { elementId: list.byName.Day.id, offset: '1 hour' });
+  const rule = { type: 'auto', frequency: 'daily', interval: 1, timezone: 'UTC' };
+  await ask(ada, 'POST', `${list.path}/elements/${list.byName.Day.id}/entries/${entry.id}/recurrence/rules`, rule);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    for (const day of [0, 1, 2]) {
+      vi.setSystemTime(start + (24 * day + 1.5) * HOUR);
+      const date = new Date(Date.parse(entry[`${list.byName.Day.uuid}_date`]) + 24 * day * HOUR).toISOString();
+      await vi.waitFor(async () => {
+        const { reminders } = await ask(ada, 'GET', 'users/me/reminders?overdue=true');
+        expect(reminders.filter(({ title }: any) => title === 'Stand-up').map((reminder: any) => reminder.date)).toEqual([date]);
+      }, 10_000);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it('moves with the day of its field when its user is in another time zone', async () => {

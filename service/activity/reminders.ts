@@ -11,7 +11,7 @@ import { isVisibleTo, visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { nameInSentence } from '../entries/titles';
-import { dateRemindersChanged, entryDeleted, entryWritten, reminderFired, timezoneChanged } from '../events';
+import { dateRemindersChanged, entryDeleted, entryWritten, reminderFired, taskToggled, timezoneChanged } from '../events';
 import { seenBy } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
@@ -295,6 +295,30 @@ function isDone({ listId, entryId }: StoredReminder): boolean {
   );
 }
 
+/** Completes reminders that have gone off and are not needed any more. They would be shown again on every page. */
+function completeFired(outdated: readonly StoredReminder[]): void {
+  for (const { id, alarmDate, checked_at } of outdated) {
+    if (alarmDate && alarmDate <= currentTime() && !checked_at) pushReminder('update', reminders.update(id, { checked_at: now() }));
+  }
+}
+
+taskToggled.listen(({ id: entryId }, isDone) => {
+  if (isDone) completeFired(reminders.where({ entryId }).filter(({ elementId }) => elementId));
+});
+
+/** The reminder of an entry in a series replaces those of earlier ones whose date is over. */
+function completeEarlier({ userId, elementId, entryId }: StoredReminder): void {
+  const [element, occurrence] = [elements.get(elementId), getEntry(entryId)?.occurrence];
+  if (!element || !occurrence) return;
+  const isOver = (date: string | null) => date !== null && date < currentTime().slice(0, date.length);
+  const earlier = reminders.where({ userId, elementId }).filter((reminder) => {
+    const entry = getEntry(reminder.entryId);
+    const isOfSeries = entry?.occurrence?.ruleId === occurrence.ruleId && entry.occurrence.sequence < occurrence.sequence;
+    return isOfSeries && isOver(dateOf(entry, element));
+  });
+  completeFired(earlier);
+}
+
 /** Fires every alarm that is due, once. The date of a finished task needs no reminder any more, but a time that the user has set does. */
 export function fireReminders(): void {
   const due = reminders.select(
@@ -306,6 +330,7 @@ export function fireReminders(): void {
       pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
       continue;
     }
+    completeEarlier(reminder);
     pushReminder('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
     if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
   }
