@@ -7,7 +7,7 @@ import { identify } from './auth/identify';
 import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
 import { explainStartError } from './db/dataFolder';
-import { ListNotRead } from './entries/keptLists';
+import { ListNotRead } from './entries/cachedLists';
 import { readList } from './entries/store';
 import { runStep } from './events';
 import { readBody } from './http/body';

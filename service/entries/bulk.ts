@@ -1,5 +1,5 @@
 import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, zip } from 'lodash-es';
-import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
+import { CODES, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { pairFields } from '../../src/shared/utils/entries/pairFields';
@@ -21,12 +21,6 @@ import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
-
-/** The entries that a request selects. Requests name the flag differently, but it means the same. */
-export interface Selection {
-  listEntryUuids: readonly Uuid[];
-  filter?: FilterTree | null;
-}
 
 /* -------------------------------------------------------------- bulk changes */
 

@@ -25,8 +25,8 @@ import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
+import { cacheRows } from './cachedRows';
 import { findWithheldSource, makeHiddenEntryCheck } from './formulaValues';
-import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
 import {
   countStoredEntries,
@@ -357,7 +357,7 @@ export function listDataOf(list: List): ListData {
 export function listRowsOf(list: List): ListData {
   const elements = elementsFor(list.id);
   const isRestricted = isWithheld(found(grantOf(caller().holder, 'list', list.id)));
-  const rows = keepRows(list, isRestricted, () => {
+  const rows = cacheRows(list, isRestricted, () => {
     const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
     return toRows(entries, readersOf(list, entries, elements, 'caller'));
   });

@@ -7,8 +7,8 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
+import { makeCachedLists } from './cachedLists';
 import { aggregatedThrough, operandKeysOf, workOutFormulas } from './formulaValues';
-import { makeKeptLists } from './keptLists';
 
 /**
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
@@ -35,9 +35,9 @@ export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; en
   indexes: [['listId', 'updated_at']],
 });
 
-const keptLists = makeKeptLists(entries);
-const { keepInStep } = keptLists;
-export const { versionOf, writtenSince, entriesOf, findKept, readList } = keptLists;
+const cachedLists = makeCachedLists(entries);
+const { keepInStep } = cachedLists;
+export const { versionOf, writtenSince, entriesOf, findCached, readList } = cachedLists;
 /** Changes with every write to any entry. */
 export const versionOfAll = () => entries.version();
 

@@ -3,7 +3,7 @@ import type { List, NewPaths, Stamp, Uuid, Watermark } from '../../src/shared/re
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
 import { isWithheld, toEntries, visibleOf } from '../entries/responses';
-import { changedEntries, deletedEntries, findKept, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from '../entries/store';
+import { changedEntries, deletedEntries, findCached, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from '../entries/store';
 import { treesOf } from '../entries/trees';
 import { isVisible } from '../lists/elements';
 
@@ -39,7 +39,7 @@ const MANY = 100;
  */
 export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Watermark | null | undefined, limit: number) {
   const [tree, further] = treesOf(list.id);
-  const kept = findKept(list.id);
+  const kept = findCached(list.id);
   if (!watermark || !kept || !tree || further || isWithheld(grant) || !isVisible(tree, grant)) return undefined;
   const isAfter = (one: Watermark, other: Watermark) =>
     one.updated_at > other.updated_at || (one.updated_at === other.updated_at && one.id > other.id);

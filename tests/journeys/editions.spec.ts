@@ -34,6 +34,10 @@ test('the first edition of a user is installed automatically, and its views acce
   expect(await installed(newcomer)).toEqual(['pemmo']);
   await page.getByRole('link', { name: 'Today' }).click();
   await expect(page.getByText('Nothing is due today')).toBeVisible();
+  await expect(addLine(page)).toHaveCount(1);
+  // without the inbox, there is no list for a new task
+  const [{ id }] = await request(newcomer, 'GET', 'users/me/workspacesWithLists');
+  await request(newcomer, 'DELETE', `workspaces/${id}`);
   await expect(addLine(page)).toHaveCount(0);
   await makeList(inEdition(newcomer, 'pemmo'));
   await addLine(page).click();

@@ -42,7 +42,7 @@ const PATIENCE = 10_000;
 /** The same for uploads, which may take minutes. */
 const PATIENCE_FOR_UPLOADS = 1000;
 
-/** Whether a change cannot be undone, such as moving entries to another list. */
+/** Whether the error means that a change can never be undone, so that it leaves the stack. */
 const hasNoWayBack = (error: unknown) =>
   [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].some(
     (message) => message === (error as Error | undefined)?.message,

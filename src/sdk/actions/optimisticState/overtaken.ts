@@ -61,7 +61,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   /** Whether the server pushes every change of the record. It does so for lists, workspaces and views. */
-  const isKept = ({ action, identifiers: { listId = 0 } }: NewAction) =>
+  const isPushed = ({ action, identifiers: { listId = 0 } }: NewAction) =>
     getActionHandler(action).resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId });
 
   /** `isCurrent` is true if the record includes all changes that others have made until now. */
@@ -72,7 +72,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     // The server may not have received the change that the user is undoing.
     const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers });
     // the stored record may be outdated, because nothing updates it
-    if (isOnline && !isKept(change) && !isWaiting) {
+    if (isOnline && !isPushed(change) && !isWaiting) {
       try {
         const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
         if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
@@ -82,7 +82,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       }
     }
     const handler: ResourceHandler = resourceHandlers[resource];
-    return { record: handler.get(optimisticData.getData(), identifiers) as Values | undefined, isCurrent: isOnline && isKept(change) };
+    return { record: handler.get(optimisticData.getData(), identifiers) as Values | undefined, isCurrent: isOnline && isPushed(change) };
   }
 
   /**
@@ -169,7 +169,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       if (wasJustCompared) {
         const handler: ResourceHandler = resourceHandlers[getActionHandler(action.action).resource];
         const held = handler.get(inMemoryDb.getData(), action.identifiers) as (Values & { updated_at: Stamp }) | undefined;
-        if (!held?.updated_at || !isKept(action)) return action;
+        if (!held?.updated_at || !isPushed(action)) return action;
         // a change by another user may not have arrived yet
         versions.set(action.uuid, held.updated_at);
         return leaveOut(action, own, held);

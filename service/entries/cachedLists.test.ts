@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { request, signUp, startService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase, removeWith, table, withSavepoint } from '../db/database';
 import { ask, makeList, uuid } from '../testing';
-import { makeKeptLists } from './keptLists';
+import { makeCachedLists } from './cachedLists';
 import type { StoredEntry } from './store';
 
 const COUNT = 5000;
@@ -57,7 +57,7 @@ test('handles other requests while it first reads a long list, and includes thei
 
 test('a rollback discards the cached entries only of lists that may have changed', () => {
   const entries = table<StoredEntry>('entriesOfKeptLists', { columns: ['listId'] });
-  const { entriesOf, versionOf, keepInStep } = makeKeptLists(entries);
+  const { entriesOf, versionOf, keepInStep } = makeCachedLists(entries);
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-'));
   const database = openDatabase(folder);
   onTestFinished(() => {
@@ -88,7 +88,7 @@ test('a rollback discards the cached entries only of lists that may have changed
   expect(read()[1]).toEqual(second);
   expect(read()[1].entries).toBe(second.entries);
 
-  // changes made before the savepoint are kept
+  // changes made before the savepoint are cached
   database.transaction(() => {
     add(2);
     expect(() => withSavepoint(write)).toThrow('refused');

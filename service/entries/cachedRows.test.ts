@@ -132,8 +132,8 @@ test('after every type of change, a cached page equals a new one', async () => {
     const [{ listEntries }] = await load();
     expect(listEntries.map(({ displayString }: { displayString: string }) => displayString).join(' ')).toBe(longestFirst);
   }
-  const kept = await load();
+  const cached = await load();
   // after a change to a user, all rows are rebuilt
   await ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Byron' });
-  expect(await load()).toEqual(kept);
+  expect(await load()).toEqual(cached);
 });

@@ -16,7 +16,7 @@ export class ListNotRead extends Error {
 /** Shorter lists are read in one go, in about 20 ms. */
 const FEW_ENTRIES = 1000;
 const SLICE = 250;
-const MAXIMAL_KEPT_LISTS = 50;
+const MAXIMAL_CACHED_LISTS = 50;
 /** After changes to more entries than this, results computed from the list are recomputed from scratch. */
 const MAXIMAL_WRITES = 100;
 /** A rolled back write to the list makes its reading start again, so the attempts are limited. */
@@ -40,50 +40,50 @@ type Change = (ofList: Map<number, StoredEntry>, entry: StoredEntry) => void;
 const put: Change = (ofList, entry) => ofList.set(entry.id, entry);
 
 /** Caches whole lists, since many clients read them repeatedly, for as long as nobody else writes to the table. */
-export function makeKeptLists(entries: Table<StoredEntry>) {
-  let kept = new Map<number, ReadonlyMap<number, StoredEntry>>();
+export function makeCachedLists(entries: Table<StoredEntry>) {
+  let cached = new Map<number, ReadonlyMap<number, StoredEntry>>();
   let readings = new Map<number, Reading>();
-  let keptFor = -1;
-  /** Versions of the lists that were written to since `keptSince`. */
+  let cachedFor = -1;
+  /** Versions of the lists that were written to since `cachedSince`. */
   let versions = new Map<number, number>();
-  let keptSince = -1;
+  let cachedSince = -1;
   let writes = new Map<number, Writes>();
 
   function forgetWhatOthersChanged(): void {
-    if (keptFor === entries.version()) return;
-    kept = new Map();
+    if (cachedFor === entries.version()) return;
+    cached = new Map();
     readings = new Map();
     versions = new Map();
     writes = new Map();
-    keptFor = keptSince = entries.version();
+    cachedFor = cachedSince = entries.version();
   }
 
   /** After a rollback, drops only the lists that were written to, or all if somebody else has written too: then the versions differ. */
   entries.onRollback((before, last) => {
-    if (keptSince > before || keptFor !== last) return;
-    keptFor = entries.version();
+    if (cachedSince > before || cachedFor !== last) return;
+    cachedFor = entries.version();
     for (const [listId, version] of versions) {
       if (version <= before) continue;
-      kept.delete(listId);
+      cached.delete(listId);
       readings.delete(listId);
       writes.delete(listId);
-      versions.set(listId, keptFor);
+      versions.set(listId, cachedFor);
     }
   });
 
   function noteWrite({ id, listId }: StoredEntry) {
-    const known = writes.get(listId) ?? { since: versions.get(listId) ?? keptSince, versions: new Map<number, number>() };
-    keptFor = entries.version();
-    versions.set(listId, keptFor);
-    known.versions.set(id, keptFor);
+    const known = writes.get(listId) ?? { since: versions.get(listId) ?? cachedSince, versions: new Map<number, number>() };
+    cachedFor = entries.version();
+    versions.set(listId, cachedFor);
+    known.versions.set(id, cachedFor);
     if (known.versions.size > MAXIMAL_WRITES) writes.delete(listId);
     else writes.set(listId, known);
   }
 
   function keep(listId: number, ofList: ReadonlyMap<number, StoredEntry>) {
-    kept.delete(listId);
-    kept.set(listId, ofList);
-    if (kept.size > MAXIMAL_KEPT_LISTS) kept.delete(kept.keys().next().value!);
+    cached.delete(listId);
+    cached.set(listId, ofList);
+    if (cached.size > MAXIMAL_CACHED_LISTS) cached.delete(cached.keys().next().value!);
     return ofList;
   }
 
@@ -106,7 +106,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     for (let attempts = 0; ; await letOthersRun()) {
       const isOver = transaction(() => {
         forgetWhatOthersChanged();
-        if (kept.has(listId)) return readings.delete(listId) || true;
+        if (cached.has(listId)) return readings.delete(listId) || true;
         if (!reading || readings.get(listId) !== reading) {
           if (attempts++ === MAXIMAL_ATTEMPTS) return true;
           reading = { ofList: new Map(), last: 0 };
@@ -125,7 +125,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
 
   function versionOf(listId: number): number {
     forgetWhatOthersChanged();
-    return versions.get(listId) ?? keptSince;
+    return versions.get(listId) ?? cachedSince;
   }
 
   return {
@@ -143,13 +143,13 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     /** Returns all entries of a list by id, removed ones included. Do not change them in place. */
     entriesOf(listId: number): ReadonlyMap<number, StoredEntry> {
       forgetWhatOthersChanged();
-      return keep(listId, kept.get(listId) ?? readAtOnce(listId));
+      return keep(listId, cached.get(listId) ?? readAtOnce(listId));
     },
 
     /** Like `entriesOf`, but returns undefined if the list is not in memory. */
-    findKept(listId: number): ReadonlyMap<number, StoredEntry> | undefined {
+    findCached(listId: number): ReadonlyMap<number, StoredEntry> | undefined {
       forgetWhatOthersChanged();
-      return kept.get(listId);
+      return cached.get(listId);
     },
 
     /** Reads the list that a `ListNotRead` has named. */
@@ -161,12 +161,12 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
 
     /** Applies writes to the cache. `before` is the version of the table before them. */
     keepInStep(before: number, written: readonly StoredEntry[], change: Change = put): void {
-      if (before !== keptFor) return;
+      if (before !== cachedFor) return;
       for (const entry of written) {
         const { id, listId } = entry;
         const reading = readings.get(listId);
         // entries that have not been read yet come with their slice
-        const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
+        const ofList = cached.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
         if (ofList) change(ofList as Map<number, StoredEntry>, entry);
         noteWrite(entry);
       }

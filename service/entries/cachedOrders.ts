@@ -7,7 +7,7 @@ import type { RowChange, Rows } from './rows';
 const MOST_ORDERS = 4;
 
 /** Caches the live rows of a list in the orders that views have requested. A change moves only its own row. */
-export function makeKeptOrders({ listEntries }: Rows) {
+export function makeCachedOrders({ listEntries }: Rows) {
   const orders = new Map<string, { sorted: ListEntry[]; handler: EntrySortingHandler }>();
   return {
     sortLive(order: unknown, handler: EntrySortingHandler): readonly ListEntry[] {
