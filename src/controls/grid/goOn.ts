@@ -14,16 +14,11 @@ const hasFieldBehind = (target: Element, isBackward: boolean) =>
       target.compareDocumentPosition(field) & (isBackward ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING),
   );
 
-/**
- * Returns whether the arrow key leads from an input to another cell. The keys to the side first move through the text, unless it is a new
- * number.
- */
+/** Returns whether the arrow key leads from an input to another cell. The keys to the side move the caret, unless the number is new. */
 export function leavesLine({ key = '', target, shiftKey, ctrlKey, metaKey, altKey }: KeyPress, isNew = false) {
   if (key === 'ArrowUp' || key === 'ArrowDown') return true;
-  if (!['ArrowLeft', 'ArrowRight'].includes(key) || shiftKey || ctrlKey || metaKey || altKey) return false;
-  const { selectionStart, selectionEnd, value, inputMode } = target as HTMLInputElement;
-  if (isNew && inputMode === 'decimal') return true;
-  return selectionStart === selectionEnd && selectionStart === (key === 'ArrowLeft' ? 0 : value?.length);
+  const isNewNumber = isNew && (target as HTMLInputElement).inputMode === 'decimal';
+  return isNewNumber && ['ArrowLeft', 'ArrowRight'].includes(key) && !(shiftKey || ctrlKey || metaKey || altKey);
 }
 
 const arrows: Readonly<Record<string, CellMove | undefined>> = {
