@@ -130,3 +130,27 @@ for (const grid of ['table', 'timeline'] as const)
       await expect(openDialogs(page)).toHaveCount(0);
     }
   });
+
+test('if a colleague archives the selected row of the timeline, nothing is typed into the next one', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {}), await addRow(4, {})];
+  await shareList(ada, list, ben, 'listAdmin');
+  await open(page, 'timeline', [hours]);
+  await selectFirst(page, hours);
+  await page.keyboard.press('ArrowDown');
+  const row = ({ uuid }: { uuid: string }) => page.locator(`[list-entry-uuid="${uuid}"]`);
+  await ask(ben, 'DELETE', `lists/${list.id}/entries/${entries[1].id}`);
+  await expect(row(entries[1])).toHaveCount(0);
+  await play(page, '42', 0);
+  await play(page, '{ArrowDown}7{Enter}', 0);
+  await expect.poll(() => read([entries[0], entries[2], entries[3]], `${hours.uuid}_number`)).toEqual([null, 7, null]);
+
+  // after one's own archiving, the next row is selected
+  await page.keyboard.press('ArrowUp');
+  await ask(ada, 'DELETE', `lists/${list.id}/entries/${entries[2].id}`);
+  await expect(row(entries[2])).toHaveCount(0);
+  await play(page, '8{Enter}', 0);
+  await expect.poll(() => read([entries[0], entries[3]], `${hours.uuid}_number`)).toEqual([null, 8]);
+});

@@ -6,6 +6,7 @@ import type { ListEntry, OrderTerm, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import type { EntryChanges } from '../../shell/contracts';
+import { makeRemovals } from '../entryData/removals';
 import { type EntryTable, makeEntryTable, type Slot } from './entryTable';
 import type { GanttContext, GanttFields } from './ganttData';
 
@@ -17,6 +18,7 @@ const MAX_WHOLE_ENTRIES = 500;
 /** Loads all connected entries, and keeps them up to date. */
 export function followConnectedEntries({ $injector, scope, list }: GanttContext, fields: GanttFields) {
   const TavrinStore = $injector.get('TavrinStore');
+  const removals = makeRemovals($injector);
   const model = TavrinStore.entries({ listId: list.id });
   const { subentriesElement$, dateElement$, secondaryDateElement$, dependenciesElement$, taskData$, getFilterBuilder } = fields;
   const makeTable = () =>
@@ -76,6 +78,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     const isConnected = (entry: ListEntry) => !entry.deprecated_at && getEntryValue(entry, subentriesElement$.getValue(), 'connected');
     const [present, gone] = partition(arrived, isConnected);
     table.put(present);
+    removals.note([...gone, ...(removed ?? [])]);
     for (const { uuid } of [...gone, ...(removed ?? []), ...(deleted ?? [])]) table.remove(uuid);
     return [...arrived, ...(removed ?? []), ...(deleted ?? [])].map(({ uuid }) => uuid);
   }
@@ -157,5 +160,15 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     if (kept) entries$.getValue().keepRecords(kept);
   }
 
-  return { entries$, loadState$, reload, arrivals$: arrivals$.readOnly(), findRecord, complete, loadLinksOfOthers, keepRecords };
+  return {
+    entries$,
+    loadState$,
+    reload,
+    arrivals$: arrivals$.readOnly(),
+    findRecord,
+    complete,
+    loadLinksOfOthers,
+    keepRecords,
+    isRemovedByUser: removals.isRemovedByUser,
+  };
 }

@@ -53,7 +53,12 @@ test('text typed before the record of the selected entry has loaded goes into it
       canUpdateListEntries$: { getValue: () => true },
       list$: { getValue: () => ({ id: 1 }) },
     },
-    rows: { findRow: () => (isLoaded ? listEntry : undefined), getRowIndex: () => 1, complete: () => loading },
+    rows: {
+      rows$: { onChange: () => () => {} },
+      findRow: () => (isLoaded ? listEntry : undefined),
+      getRowIndex: () => 1,
+      complete: () => loading,
+    },
   } as unknown as Gantt);
 
   onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }));

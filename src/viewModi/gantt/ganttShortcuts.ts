@@ -42,6 +42,18 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
+  /** The row of the selected entry. If somebody else archives the entry, the next arrow key continues from there. */
+  let place = { row: 0, isLeft: false };
+  function notePlace() {
+    const selected = getSelectedRows().at(-1);
+    const row = rows.getRowIndex(selected);
+    if (row > 0) place = { row, isLeft: false };
+    else if (selected) place.isLeft = true;
+    else if (!place.isLeft) place.row = 0;
+  }
+  notePlace();
+  onScopeEnd(scope, selection.onChange(notePlace), rows.rows$.onChange(notePlace));
+
   const isOneCellSelected = () => selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
   const findCell = (entryUuid: Uuid, fieldUuid: Uuid) =>
     element.querySelector(`[list-entry-uuid="${CSS.escape(entryUuid)}"] [list-element-uuid="${CSS.escape(fieldUuid)}"]`);
@@ -96,7 +108,9 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     function moveRow(direction: number) {
       const steps = countSteps(rows.rows$.getValue().length);
       const anchor = rows.getRowIndex(getSelectedRows().at(-1));
-      const withinReach = rows.getRows(anchor - steps, anchor + steps).map(({ key }) => key);
+      // the row behind the place has moved up into it
+      const first = anchor === 0 && direction > 0 ? place.row : (anchor || place.row) - steps;
+      const withinReach = rows.getRows(first, (anchor || place.row) + steps).map(({ key }) => key);
       return moveSelection(withinReach, getSelectedRows(), direction * steps, extend);
     }
     const listElementUuids = directionX === undefined ? undefined : moveField(directionX);
@@ -116,6 +130,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       return index === 0 ? undefined : { index, keyAt: (position) => rows.getRows(position, position)[0]?.key };
     },
     select: (uuid) => selection.replaceSelection({ ...ofList, selectedUuids: [uuid] }),
+    mayReplace: rows.isRemovedByUser,
     onItemsChange: (callback) => rows.rows$.onChange(callback),
   };
 

@@ -6,11 +6,12 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTree, List, ListElement, ListEntry, TableAggregations, Uuid } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
+import { makeRemovals } from '../entryData/removals';
 import { RANGE_SIZE } from './layout';
 import type { TableGrid } from './tableGrid';
 import { makeTableRows, type TableRows } from './tableRows';
@@ -57,8 +58,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   let shownFilter = wantedFilter;
   let grid: TableGrid | undefined;
   let hasEnded = false;
-  /** Entries that the user has archived, moved, or changed so that they no longer match the filter. */
-  const removedByUser = new Set<Uuid>();
+  const removals = makeRemovals($injector);
   /** Incremented by each entry event. An older count may be wrong. */
   let eventCount = 0;
 
@@ -187,11 +187,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   }
 
   function remove(entries: readonly ListEntry[]) {
-    const userId = $injector.get('AuthenticationService').getCurrentUserId();
-    for (const { uuid, deprecated_by, updated_by } of entries) {
-      if ((deprecated_by ?? updated_by) === userId) removedByUser.add(uuid);
-      else removedByUser.delete(uuid);
-    }
+    removals.note(entries);
     const removed = rows.remove(entries);
     if (removed.length === 0) return;
     grid?.removeRows(removed);
@@ -289,7 +285,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     rows,
     aggregations$: aggregations$.readOnly(),
     sortOrderIsInconsistent$: sortOrderIsInconsistent$.readOnly(),
-    isRemovedByUser: (uuid: Uuid) => removedByUser.has(uuid),
+    isRemovedByUser: removals.isRemovedByUser,
     /** Shows a new entry, which is not created yet, as the last row. */
     append: (entry: ListEntry) => put([entry]),
     /** Called after changes to fields that also change values. */
