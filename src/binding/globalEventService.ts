@@ -36,11 +36,12 @@ function makeKeyListenerStack() {
     setTimeout(() => waiting.shift()?.());
   }
 
-  // A busy browser handles input before timers. So also run the queue before the next key, which must not reach the previous listener.
+  // A busy browser handles input before timers. So also run the queue before the next key, which must not reach the previous listener. It may
+  // also be one that was held back while a dialog was closing.
   window.addEventListener(
     'keydown',
-    ({ isTrusted }) => {
-      if (isTrusted) for (const change of waiting.splice(0)) change();
+    () => {
+      for (const change of waiting.splice(0)) change();
     },
     true,
   );
