@@ -108,7 +108,7 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
   await expect(details(page)).toContainText('Two and a half');
 });
 
-test('what a colleague adds above does not move the row under the pointer, and appears when the pointer leaves', async ({
+test('what a colleague adds above does not move the row under the pointer, and appears when the pointer rests or leaves', async ({
   page,
   service,
 }) => {
@@ -124,8 +124,12 @@ test('what a colleague adds above does not move the row under the pointer, and a
     await expect(titles(page).first()).toHaveText(title);
     expect(await two.boundingBox()).toEqual(before);
   }
-  await page.mouse.move(0, 0);
   await expect(titles(page).first()).toBeInViewport();
+  await two.hover();
+  await makeEntry(ben, list, 'Newer still', { sortOrder: 'lowest' });
+  await expect(titles(page).first()).toHaveText('Newer still');
+  await page.mouse.move(0, 0);
+  await expect(titles(page).first()).toBeInViewport({ timeout: 3000 });
   await makeEntry(ben, list, 'Newest', { sortOrder: 'lowest' });
   await expect(titles(page).first()).toHaveText('Newest');
   await expect(titles(page).first()).toBeInViewport();

@@ -1,10 +1,12 @@
-import { noop } from 'lodash-es';
+import { debounce, noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { EntryRow } from './rows';
 
 /** Time in milliseconds in which new rows are drawn and measured. */
 const drawingTime = 300;
+/** After this time in milliseconds, a pointer that rests is not about to click. */
+const restTime = 5000;
 
 interface Options {
   scope: angular.IScope;
@@ -25,7 +27,7 @@ export function countAddedByOthers(rows: readonly EntryRow[], last: readonly Ent
 
 /**
  * Rows stay in their places on the screen while others add entries above them, so that a click does not hit the next row. At the top of the list,
- * this is only done below the pointer: the new entries appear when it leaves.
+ * this is only done below the pointer: the new entries appear when it leaves or rests.
  */
 export function keepRowsSteady({ scope, rows$, rowHeight, getUserId, findPane }: Options) {
   /** How far the list was scrolled although it was at the top. */
@@ -73,12 +75,18 @@ export function keepRowsSteady({ scope, rows$, rowHeight, getUserId, findPane }:
     };
     setTimeout(stopFollowing, drawingTime);
 
+    if (!isAtTop) return;
+    const pointer = new AbortController();
     const show = () => {
+      pointer.abort();
       canvas.style.marginBottom = '';
       if (pane.scrollTop <= hidden) pane.scrollTop = 0;
       hidden = 0;
     };
-    if (isAtTop) pane.addEventListener('pointerleave', show, { once: true });
+    const showAtRest = debounce(show, restTime);
+    showAtRest();
+    pane.addEventListener('pointermove', showAtRest, { signal: pointer.signal });
+    pane.addEventListener('pointerleave', showAtRest.flush, { signal: pointer.signal });
   }
 
   onScopeEnd(
