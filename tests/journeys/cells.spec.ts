@@ -77,7 +77,7 @@ for (const [grid, format, delay] of [
 ] as const)
   test(`what is typed stands where it was typed: ${grid}, decimal ${format}, ${delay} ms a key`, async ({ page, service }) => {
     const ada = await signUp(service);
-    await ask(ada, 'PUT', 'users/me/settings', formats[format]);
+    await ask(ada, 'PUT', 'users/me/settings', { language: 'en', ...formats[format] });
     const { list, addRow, open, read } = await makeSheet(ada);
     const fields = Object.entries(written).map(async ([name, { part }]) => {
       const { uuid } = await makeField(ada, list, name, name);
