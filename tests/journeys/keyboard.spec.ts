@@ -243,6 +243,8 @@ test('the focus stays nearby when a key removes the focused element, and a click
   await press(page, 'Escape');
   await expect(row(page, 'Entry 3')).toBeFocused();
   await page.keyboard.press('Alt+Enter');
+  // the former dialog is still closing
+  await expect(page.getByTitle('Dock', { exact: true })).toHaveCount(1);
   await pressButton('Dock');
   await expect(page.getByTitle('Undock', { exact: true })).toBeFocused();
   await press(page, 'Escape');

@@ -1,6 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
-import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -22,8 +21,8 @@ interface Bindings {
 lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
   templateUrl: '/lazy-modules/tavrin.forms/captcha',
   controller: inject(
-    ['$attrs', '$injector', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
-    ($attrs, $injector, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings', 'TavrinStore'],
+    ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
       const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
       const solution$ = ObservableValue('');
       const inWords$ = ObservableValue(false);
@@ -33,7 +32,6 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
         TavrinStore.getCaptchaChallenge({ inWords: inWords$.getValue() }),
       );
       const challenge$ = loading.value$;
-      retryFailedLoad($scope, $injector, loading.hasFailed$.getValue, loading.reload);
 
       let loadedAt = Date.now();
       /** Shows another challenge, and why, if the server no longer accepts the solution of this one. */
@@ -45,8 +43,8 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
           loading.reload();
         });
       }
-      // a single timeout would stand still while the device sleeps
-      const renewing = setInterval(renewIfExpired, 10_000);
+      // A single timeout would stand still while the device sleeps. A short loss of the connection is not reported.
+      const renewing = setInterval(() => (loading.hasFailed$.getValue() ? loading.reload() : renewIfExpired()), 5000);
 
       async function validate(entry: ResultEntry) {
         // an answer from an earlier visit belongs to another image
