@@ -413,6 +413,10 @@ for (const role of ['readOnlyWorkspaceUser', 'workspaceUser'] as const) {
       const list = await makeList(inEdition(ada, edition), { name: 'Plan', titles: ['Milk'] });
       await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { uuid: crypto.randomUUID(), userUUID, roleId: role });
     }
+    // without the inbox that Zoe may always write in
+    await ask(zoe, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+    const workspaces: { id: number; created_by: number }[] = await ask(zoe, 'GET', 'users/me/workspacesWithLists');
+    for (const { id, created_by } of workspaces) if (created_by === zoe.id) await ask(zoe, 'DELETE', `workspaces/${id}`);
     let shown = '';
     for (const { edition, view, open, find } of placesOverLists) {
       if (shown.split(' ')[0] !== edition) await openEdition(page, service, zoe, edition);
