@@ -120,6 +120,7 @@ test('adds, folds and moves nodes by keyboard, also offline, and a second user s
   await page.keyboard.press('Tab');
   // Keys that are pressed before the new node is there go into its title.
   await page.keyboard.type('R&D <b>\n');
+  await expect(node(page, 'R&D <b>')).toBeFocused();
   await page.keyboard.press('Space');
   await page.keyboard.type('Tide clock\n');
   await expect(node(page, 'Tide clock')).toBeFocused();

@@ -35,7 +35,8 @@ lazyModule('tavrin.dialogs').factory(
               const hasSearchFailed$ = ObservableValue<boolean>(false);
 
               let latest = 0;
-              async function search() {
+              /** Returns the people who were found, also if a later search has begun. Undefined if it has failed. */
+              async function search(): Promise<User[] | undefined> {
                 latest += 1;
                 const current = latest;
                 const query = query$.getValue().trim();
@@ -44,13 +45,17 @@ lazyModule('tavrin.dialogs').factory(
                   const found = listId
                     ? (await TavrinStore.listUsers({ listId }).search({ query, limit: 50 })).users
                     : await TavrinStore.users().search({ query, includeSelf: true });
-                  if (current !== latest) return;
-                  hasSearchFailed$.setValue(false);
-                  users$.setValue(found.filter(({ id }) => !excluded.includes(id)));
+                  const others = found.filter(({ id }) => !excluded.includes(id));
+                  if (current === latest) {
+                    hasSearchFailed$.setValue(false);
+                    users$.setValue(others);
+                  }
+                  return others;
                 } catch (error) {
                   // keep the previous results
                   console.info(error);
                   if (current === latest) hasSearchFailed$.setValue(true);
+                  return undefined;
                 } finally {
                   if (current === latest) isLoading$.setValue(false);
                 }
@@ -118,10 +123,11 @@ lazyModule('tavrin.dialogs').factory(
               async function takeFound(text: string) {
                 query$.setValue(text);
                 searchSoon.cancel();
-                await search();
-                const hits = [...users$.getValue(), ...shownFormerMembers$.getValue()];
+                const found = await search();
+                if (!found) return;
+                const hits = [...found, ...shownFormerMembers$.getValue()];
                 const { taken } = findMeant(hits, text, ({ displayname, email = '' }) => `${displayname} ${email}`);
-                if (!taken || hasSearchFailed$.getValue()) return;
+                if (!taken) return;
                 if (!addPerson) return choose(taken);
                 await addPerson(taken);
                 excluded.push(taken.id);

@@ -93,6 +93,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const referenceEntries$ = ObservableValue<ListEntry[]>([]);
       const referenceEntriesLoading$ = ObservableValue(true);
       let latestRequest = 0;
+      /** Returns the entries that were found, also if a later search has begun. Undefined if it has failed. */
       async function reloadReferenceEntries() {
         const request = ++latestRequest;
         errorMessage$.setValue(null);
@@ -100,9 +101,11 @@ const makeController = (parameters: SelectReferenceParameters) =>
           console.warn('SelectReferenceDialog.searchReferenceEntries', error);
           if (request === latestRequest) showError(error);
         });
-        if (request !== latestRequest) return;
-        if (found) referenceEntries$.setValue(found);
-        referenceEntriesLoading$.setValue(false);
+        if (request === latestRequest) {
+          if (found) referenceEntries$.setValue(found);
+          referenceEntriesLoading$.setValue(false);
+        }
+        return found;
       }
       const reloadSoon = debounce(reloadReferenceEntries, SEARCH_DELAY_MS);
       onScopeEnd($scope, query$.onChange(reloadSoon), reloadSoon.cancel);
@@ -192,14 +195,13 @@ const makeController = (parameters: SelectReferenceParameters) =>
       async function takeFound(text: string) {
         query$.setValue(text);
         reloadSoon.cancel();
-        const [recent, chosenBefore] = await Promise.all([
+        const [recent, chosenBefore, found] = await Promise.all([
           loadRecentEntries().catch(() => []),
           excluded.length > 0 ? model.loadViaUUID({ uuids: [...excluded] }) : [],
           reloadReferenceEntries(),
         ]);
-        if (errorMessage$.getValue()) return;
+        if (!found) return;
         // The search may not know new entries yet, and excludes those that are chosen already. Neither must be created again.
-        const found = referenceEntries$.getValue();
         const entries = uniqBy([...found, ...recent, ...chosenBefore], 'uuid');
         const { taken, isNew } = findMeant(entries, text, ({ displayString }) => displayString);
         if (taken) await take(taken);
