@@ -275,7 +275,7 @@ test('a long task list loads in pages, renders few rows and shows the changes of
     [list.id, filled.fields.Title.uuid, entries[619].uuid] as const,
   );
   await page.keyboard.press('ControlOrMeta+ArrowUp');
-  await page.keyboard.type('!?');
+  await page.keyboard.type('Task 1!?');
   await page.keyboard.press('Enter');
   await expect(rows.first()).toContainText('Task 1!?');
   // the new order includes entries that are not loaded

@@ -9,9 +9,12 @@ export function takeOnEnter([container]: JQLite, take: (text: string) => Promise
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, repeat } = event;
     if (key !== 'Enter' || repeat || !isTextField(target as Element) || isForInputMethod(event)) return;
-    const result = take((target as HTMLInputElement).value.trim());
+    const text = (target as HTMLInputElement).value.trim();
+    const result = take(text);
     if (!result) return;
     event.preventDefault();
+    // it must not end the edit before the text is taken
+    if (text) event.stopPropagation();
     holdKeysDuring(() => result);
   }
   // Before the keyboard navigation of the dialog, in which Enter leads to the first result.
