@@ -1,14 +1,14 @@
 import { pick } from 'lodash-es';
 import { textTypes } from '../../src/shared/constants/texts';
 import type { TextsOfBoth } from '../../src/shared/records';
-import { mergeTexts, type TypedText } from '../../src/shared/utils/texts/mergeTexts';
+import { mergeTexts, type TextValue } from '../../src/shared/utils/texts/mergeTexts';
 
 interface Described {
   id: number;
   description?: string | null;
 }
 
-const plain = (text: string | null = ''): TypedText => ({ text: text ?? '', textType: textTypes.PLAIN });
+const plain = (text: string | null = ''): TextValue => ({ text: text ?? '', textType: textTypes.PLAIN });
 
 /**
  * Changes a list or workspace. If the sender includes the former description, the lines that others have changed since are kept, as in

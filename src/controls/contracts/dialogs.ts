@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
-import type { DialogHandle, DialogSubject, TextEdit, TypedText } from '../../ui/contracts';
+import type { DialogHandle, DialogSubject, TextEdit, TextValue } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult, LateText } from './values';
 
@@ -34,7 +34,7 @@ export interface RichTextParameters {
    * Starts to edit a stored text (`TextEditing`) when the dialog opens. The dialog saves the text itself, and shows the changes of others
    * with the given function.
    */
-  startEdit: (scope: angular.IScope, show: (text: TypedText) => void) => TextEdit;
+  startEdit: (scope: angular.IScope, show: (text: TextValue) => void) => TextEdit;
   /** Only for `hideHeaderForSingleLinePlainText`. */
   text?: string | null;
   textType?: TextType;
@@ -51,7 +51,7 @@ export interface RichTextParameters {
   dialogClassNames?: string[];
 }
 
-export type { TypedText };
+export type { TextValue };
 
 /** A link to a list, entry or file in this app. */
 export interface InlineLink {
@@ -85,7 +85,7 @@ declare module '../../framework/injectables' {
     ) => DialogHandle<DateEditResult>;
     RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
     /** Resolves to true if the user's own text replaces the current one. If the dialog is cancelled, both are kept. */
-    ChangedTextDialog: (parameters: { own: TypedText; present: TypedText }) => DialogHandle<boolean>;
+    ChangedTextDialog: (parameters: { own: TextValue; present: TextValue }) => DialogHandle<boolean>;
     /** Defaults to the list and entry of the route. */
     RichTextAddTavrinInlineDialog: (parameters?: { initialText?: string; list?: List; listEntry?: ListEntry }) => DialogHandle<InlineLink>;
     RichTextChooseFileDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle<FileRecord>;

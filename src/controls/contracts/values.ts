@@ -15,7 +15,7 @@ import type {
 import type { getEndDate, isAllDay } from '../../shared/utils/dates/dates';
 import type { getPartOfDurationString } from '../../shared/utils/dates/durations';
 import type { DoneCriterion } from '../../shared/utils/entries/tasks';
-import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextValue } from '../../shared/utils/texts/mergeTexts';
 
 /** Knows the keys under which the values of fields are stored in an entry. */
 export interface ControlService {
@@ -95,7 +95,7 @@ export interface DateFilterOption {
 export interface LateText {
   markdown: string;
   /** Where it was pasted in the text of the editor. Without it, the text ends with it. */
-  place?: TypedText & { position: number };
+  place?: TextValue & { position: number };
 }
 
 export interface TextfieldControlService {
@@ -103,7 +103,7 @@ export interface TextfieldControlService {
   convertRichText(text: string | null | undefined, fromType: TextType, toType: TextType, keepLinebreaks?: boolean): string;
   convertHtmlToPureMarkdown(html: string): string;
   /** Returns the text with what was pasted, in the text's own type. */
-  addLateText(to: TypedText, late: LateText): Promise<string>;
+  addLateText(to: TextValue, late: LateText): Promise<string>;
   getTextTypeOptions(): { type: TextType; displayString: string }[];
   /**
    * Loads the Markdown renderer. Until then Markdown is shown as plain text. Lists and forms wait for it, and other places have to

@@ -16,7 +16,7 @@ import type { ListEntry, PredefinedCategory, TextType } from '../../shared/recor
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
-import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TypedText } from '../../ui/contracts';
+import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 import { type EditorKind, findMove } from './goOn';
 
@@ -162,14 +162,14 @@ lazyModule('tavrin.controls.grid').factory(
       const dialogs: ValueDialogs = {
         text({ text, textType, isFullScreen = false, isQuickEdit = false, ...target }) {
           const { listElement, listEntry } = target;
-          const readText = (entry: ListEntry): TypedText => ({
+          const readText = (entry: ListEntry): TextValue => ({
             text: getEntryValue(entry, listElement, 'text') ?? '',
             textType: getEntryValue(entry, listElement, 'textType') ?? textType,
           });
           const stored = readText(listEntry);
           const isOneLine = isQuickEdit && textType === textTypes.PLAIN && !text.includes('\n');
 
-          function startEdit(scope: angular.IScope, show: (text: TypedText) => void): TextEdit {
+          function startEdit(scope: angular.IScope, show: (text: TextValue) => void): TextEdit {
             const listEntry$ = followResource(scope, entryModel(target), listEntry);
             const edit = $injector.get('TextEditing').start(scope, {
               key: entryTextPlace(listEntry, listElement),

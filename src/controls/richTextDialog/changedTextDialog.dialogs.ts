@@ -3,7 +3,7 @@ import { useOwnFileUrls } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
-import type { TypedText } from '../contracts';
+import type { TextValue } from '../contracts';
 
 /** Shows the changes that somebody else has made while the user was editing the same text. */
 lazyModule('tavrin.dialogs').factory(
@@ -12,7 +12,7 @@ lazyModule('tavrin.dialogs').factory(
     ['$injector', '$translate', 'TavrinUiDialogService', 'TextfieldControlService', 'utils'],
     ($injector, $translate, TavrinUiDialogService, texts, utils) =>
       ({ own, present }) => {
-        const toHtml = ({ text, textType }: TypedText) =>
+        const toHtml = ({ text, textType }: TextValue) =>
           useOwnFileUrls(
             $injector.get('TavrinUrlService'),
             utils.sanitizeHTML(

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { TypedText } from '../../ui/contracts';
+import type { TextValue } from '../../ui/contracts';
 import type { LateText } from '../contracts';
 
 const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
@@ -28,8 +28,8 @@ const parameterDescriptions = {
   },
 } as const;
 
-interface Result extends TypedText {
-  defaultTextType: TypedText['textType'];
+interface Result extends TextValue {
+  defaultTextType: TextValue['textType'];
 }
 
 /** Edits a text in its own window. */

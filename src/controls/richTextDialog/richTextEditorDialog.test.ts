@@ -5,7 +5,7 @@ import '../../ui/shortcuts';
 import type { TextEdit } from '../../ui/contracts';
 import { dialogKit } from '../../ui/testing/dialogs';
 import '../../ui/testing/allWidgets';
-import type { RichTextParameters, TypedText } from '../contracts';
+import type { RichTextParameters, TextValue } from '../contracts';
 import './richTextEditorDialog.dialogs';
 
 let kit: ReturnType<typeof dialogKit>;
@@ -20,11 +20,11 @@ beforeEach(() => {
 
 /** The text "one", whose conflict with the stored text is set by `hasConflict`. */
 function makeEdit({ hasConflict = false } = {}) {
-  let current: TypedText = { text: 'one', textType: 'plain' };
+  let current: TextValue = { text: 'one', textType: 'plain' };
   return {
     getText: () => current,
     getFormer: () => current,
-    setText(change: Partial<TypedText>) {
+    setText(change: Partial<TextValue>) {
       current = { ...current, ...change };
     },
     isChanged: () => current.text !== 'one',
@@ -84,7 +84,7 @@ test('without a change, Escape closes the dialog', async () => {
 
 test('the dialog saves the text, and stays open with the focus in it if that is not possible', async () => {
   const edit = makeEdit({ hasConflict: true });
-  let show: (text: TypedText) => void = () => {};
+  let show: (text: TextValue) => void = () => {};
   const startEdit = (_scope: unknown, showMerged: typeof show) => {
     show = showMerged;
     return edit;

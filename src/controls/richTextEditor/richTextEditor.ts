@@ -10,7 +10,7 @@ import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import { findTextChanges } from '../../shared/utils/texts/textChanges';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { LateText, TypedText } from '../contracts';
+import type { LateText, TextValue } from '../contracts';
 import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
 // registers the conversion to Markdown for TextfieldControlService
@@ -23,10 +23,10 @@ export interface RichTextApi {
   getTextType(): TextType;
   setTextType(type: TextType): void;
   /** The text before the user's changes, and where the user has clicked to start the edit. */
-  getStart?(): { former?: TypedText; clicked?: CaretPlace };
+  getStart?(): { former?: TextValue; clicked?: CaretPlace };
   addText?(late: LateText): void;
   /** Calls back with texts that the open editor has to show, because they contain the changes of others. */
-  onMerged?(show: (text: TypedText) => void): Unsubscribe;
+  onMerged?(show: (text: TextValue) => void): Unsubscribe;
 }
 
 interface Bindings {
@@ -144,7 +144,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           release();
         });
 
-        const showMerged = ({ text, textType }: TypedText) => {
+        const showMerged = ({ text, textType }: TextValue) => {
           const isOtherType = textType !== selectedTextType$.getValue()?.type;
           if (!isOtherType) buttonApi$.getValue()?.showMerged?.(text);
           text$.setValue(text);

@@ -14,7 +14,7 @@ import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
-import type { TextEdit, TypedText } from '../../ui/contracts';
+import type { TextEdit, TextValue } from '../../ui/contracts';
 import type { LateText } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
@@ -37,7 +37,7 @@ const prefetchEditor = once(() =>
 );
 
 /** Adds words to the last line, where the caret is when the editor opens. */
-function addWords({ text, textType }: TypedText, words: string): string {
+function addWords({ text, textType }: TextValue, words: string): string {
   if (textType !== textTypes.HTML) return text + words;
   // the content of a template is not rendered, and loads nothing
   const template = document.createElement('template');
@@ -124,7 +124,7 @@ lazyModule('tavrin.controls.values').directive(
         const stored$ = computed(
           control,
           [listEntry$, listElement$],
-          (): TypedText => ({ text: getStored('text') ?? '', textType: getStored('textType') ?? textTypes.PLAIN }),
+          (): TextValue => ({ text: getStored('text') ?? '', textType: getStored('textType') ?? textTypes.PLAIN }),
         );
         const getDraftKey = () => entryTextPlace(listEntry$.getValue(), listElement$.getValue());
         /** The text in the open editor. */

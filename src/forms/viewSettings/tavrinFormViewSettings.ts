@@ -13,7 +13,7 @@ import type { TextId } from '../../shared/textIds';
 import { type ConfirmationEmailTemplate, getDefaultFormConfirmationEmailTemplate } from '../../shared/utils/html';
 import { isValidEmail } from '../../shared/utils/names';
 import { partOf, type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
-import type { DialogHandle, TypedText } from '../../ui/contracts';
+import type { DialogHandle, TextValue } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FormSuccessPage, FormViewSettings } from '../contracts';
 import { previewMailText } from './mailPreview';
@@ -116,7 +116,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
         titleId: TextId,
         place: TextPlace,
         text$: ReadOnlyObservableValue<{ text: string; textType?: TextType }>,
-        update: (changes: TypedText) => unknown,
+        update: (changes: TextValue) => unknown,
         allowSwitchingTextType: boolean,
       ) {
         const defaultTextType = textTypes.MARKDOWN;

@@ -2,16 +2,16 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { CaretPlace } from '../../binding/texts/caretPlace';
 import type { View } from '../../shared/records';
-import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextValue } from '../../shared/utils/texts/mergeTexts';
 import type { TextKey, TextPlace } from '../../shared/utils/texts/textPlace';
 
-export type { TextKey, TextPlace, TypedText };
+export type { TextKey, TextPlace, TextValue };
 
 export interface TextDraft {
   text: string;
-  textType?: TypedText['textType'];
+  textType?: TextValue['textType'];
   /** The stored text that the draft is based on. Absent for inputs that add something new, such as a comment. */
-  former?: TypedText;
+  former?: TextValue;
   /** The text was being saved when the draft was stored, so the next page does not need it after a later change. */
   isSent?: boolean;
 }
@@ -39,29 +39,29 @@ export interface TextEditOptions {
   /** The place of the text, for its draft: `entryTextPlace(entry, element)` for a field, and `textPlaceIn(place, part)` for others in a list. */
   key: TextKey;
   /** A string is a plain text. */
-  stored$: ReadOnlyObservableValue<TypedText | string>;
+  stored$: ReadOnlyObservableValue<TextValue | string>;
   /** For titles and other values of one line. The later change wins, and Escape restores the stored value. */
   isOneLine?: boolean;
   /** `former` is the stored text that the new one is based on. Pass it on as `formerValues`, so that the server merges texts too. */
-  save(text: TypedText, former: TypedText): unknown;
+  save(text: TextValue, former: TextValue): unknown;
   /**
    * Shows a text with the changes of others in the open editor, and keeps the caret in its place. Return false if that is not possible
    * now. They are then merged at the end.
    */
-  show(text: TypedText): unknown;
+  show(text: TextValue): unknown;
   /** Starts the editor again, if the user undoes the Escape that has restored a value of one line. */
   reopen?(): void;
 }
 
 /** A text in an open editor. */
 export interface TextEdit {
-  getText(): TypedText;
+  getText(): TextValue;
   /** The stored text that the user's text is based on. */
-  getFormer(): TypedText;
+  getFormer(): TextValue;
   /** Where the user has clicked to start the edit. */
   clicked?: CaretPlace;
   /** Call this whenever the user has changed the text. */
-  setText(change: Partial<TypedText>): void;
+  setText(change: Partial<TextValue>): void;
   isChanged(): boolean;
   /** Whether `end` would ask the user, because somebody else has changed the same paragraph. */
   hasConflict(): boolean;
@@ -80,14 +80,14 @@ export interface TextEditing {
   /** Call this when an editor opens, and show `getText()`. The draft stays if the scope ends before the edit. */
   start(scope: angular.IScope, options: TextEditOptions): TextEdit;
   /** Whether the user has typed a text here and has not saved it. */
-  hasDraft(key: TextKey, stored: TypedText | string): boolean;
+  hasDraft(key: TextKey, stored: TextValue | string): boolean;
   /**
    * Call this when the place of a text is shown. If the user has typed something here that is not saved, it calls back to open the editor,
    * unless the user is writing elsewhere. A value of one line that somebody else has changed since stays, and the typed one can be copied.
    */
-  resume(key: TextKey, stored: TypedText | string, open: () => void, isOneLine?: boolean): void;
+  resume(key: TextKey, stored: TextValue | string, open: () => void, isOneLine?: boolean): void;
   /** Shows a text that could not be saved, so that the user can copy it. `name` is the record where it was typed. */
-  offerLostText(name: string, text: TypedText): void;
+  offerLostText(name: string, text: TextValue): void;
   /** Calls back if the next key undoes the last action, for inputs that Escape has restored. */
   onUndo(callback: () => void): void;
 }

@@ -4,7 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { replaceText } from '../../binding/texts/replaceText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { TextEdit, TypedText } from '../contracts';
+import type { TextEdit, TextValue } from '../contracts';
 
 interface Bindings {
   record$: ReadOnlyObservableValue<{ uuid: string; description?: string | null }>;
@@ -32,7 +32,7 @@ lazyModule('tavrin.dialogs').component('tavrinDescriptionRow', {
       let isEnding = false;
       const findField = () => $element.find('.tavrin-ui-dynamic-input');
 
-      async function saveText({ text }: TypedText, former: TypedText) {
+      async function saveText({ text }: TextValue, former: TextValue) {
         saved$.setValue(text);
         try {
           await save({ text, former: former.text });

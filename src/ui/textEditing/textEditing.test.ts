@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { makeStorage } from '../../binding/storage';
 import { testInjector } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
-import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextValue } from '../../shared/utils/texts/mergeTexts';
 import type { ToastRow } from '../contracts';
 import '../textDrafts';
 import './later';
@@ -32,7 +32,7 @@ function openPage() {
   });
 }
 
-const plain = (text: string): TypedText => ({ text, textType: 'plain' });
+const plain = (text: string): TextValue => ({ text, textType: 'plain' });
 
 function edit(stored: string, { isOneLine = false, injector = openPage() } = {}) {
   const stored$ = ObservableValue(plain(stored));

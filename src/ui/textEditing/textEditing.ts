@@ -6,7 +6,7 @@ import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListEntry, View } from '../../shared/records';
-import type { TypedText } from '../../shared/utils/texts/mergeTexts';
+import type { TextValue } from '../../shared/utils/texts/mergeTexts';
 import { isTextOf, type TextKey } from '../../shared/utils/texts/textPlace';
 import type { TextEditing } from '../contracts';
 
@@ -15,12 +15,12 @@ const timeToOpen = 2000;
 
 interface State {
   /** The stored text that the user's text is based on. */
-  former: TypedText;
-  current: TypedText;
+  former: TextValue;
+  current: TextValue;
 }
 
-const toTypedText = (text: TypedText | string): TypedText => (typeof text === 'string' ? { text, textType: textTypes.PLAIN } : text);
-const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
+const toTextValue = (text: TextValue | string): TextValue => (typeof text === 'string' ? { text, textType: textTypes.PLAIN } : text);
+const isSame = (a: TextValue, b: TextValue) => a.text === b.text && a.textType === b.textType;
 
 /** Loaded with the first editor, because few visits to a list need it. */
 let merging: typeof import('../../shared/utils/texts/mergeTexts') | undefined;
@@ -30,7 +30,7 @@ const loadMerging = async () => (merging ??= await import('../../shared/utils/te
  * Adds the changes of others, unless they are in the same paragraph as the user's own. Then the user chooses at the end. Until merging
  * has loaded, a text that both have changed stays as it is.
  */
-function takeChanges({ former, current }: State, stored: TypedText): State {
+function takeChanges({ former, current }: State, stored: TextValue): State {
   if (isSame(former, stored)) return { former, current };
   if (isSame(former, current) || isSame(current, stored)) return { former: stored, current: stored };
   if (!merging) return { former, current };
@@ -41,8 +41,8 @@ function takeChanges({ former, current }: State, stored: TypedText): State {
 module('tavrin.ui').factory(
   'TextEditing',
   inject(['$injector', 'ShortcutService', 'TextDrafts'], ($injector, ShortcutService, TextDrafts): TextEditing => {
-    function hasDraft(key: TextKey, given: TypedText | string, isOneLine = false): boolean {
-      const { former, current } = open(key, toTypedText(given), isOneLine);
+    function hasDraft(key: TextKey, given: TextValue | string, isOneLine = false): boolean {
+      const { former, current } = open(key, toTextValue(given), isOneLine);
       return !isSame(former, current);
     }
 
@@ -67,19 +67,19 @@ module('tavrin.ui').factory(
       );
     }
 
-    function offerText(name: string, { text, textType }: TypedText, record?: string) {
+    function offerText(name: string, { text, textType }: TextValue, record?: string) {
       const { convertRichText } = $injector.get('TextfieldControlService');
       const plain = textType === textTypes.HTML ? convertRichText(text, textType, textTypes.PLAIN) : text;
       offerLostTexts($injector, name, plain, record);
     }
     /** Somebody else has changed the value since the user has typed the draft, maybe days ago. */
-    function offerDraft(key: TextKey, stored: TypedText, text: TypedText) {
+    function offerDraft(key: TextKey, stored: TextValue, text: TextValue) {
       offerText(stored.text, text);
       TextDrafts.remove(key);
     }
 
     /** Resolves to true if the user's own version is to be kept. Rejects if the user continues writing. */
-    async function chooseVersion(own: TypedText, present: TypedText): Promise<boolean> {
+    async function chooseVersion(own: TextValue, present: TextValue): Promise<boolean> {
       const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
       const ask = async () => (await makeDialog({ own, present })).open({ mode: 'modal' });
       try {
@@ -92,7 +92,7 @@ module('tavrin.ui').factory(
     }
 
     /** Returns the stored text, or the user's draft of it. */
-    function open(key: TextKey, stored: TypedText, isOneLine = false): State {
+    function open(key: TextKey, stored: TextValue, isOneLine = false): State {
       const draft = TextDrafts.get(key);
       if (!draft) return { former: stored, current: stored };
       const { former = stored, text, textType = former.textType, isSent } = draft;
@@ -122,7 +122,7 @@ module('tavrin.ui').factory(
         });
       },
       start(scope, { key, stored$, isOneLine = false, save, show, reopen }) {
-        const getStored = () => toTypedText(stored$.getValue());
+        const getStored = () => toTextValue(stored$.getValue());
         let { former, current } = open(key, getStored(), isOneLine);
         let hasEnded = false;
         let ending: Promise<boolean> | undefined;

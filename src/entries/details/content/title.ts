@@ -7,7 +7,7 @@ import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
-import type { TypedText } from '../../../shared/utils/texts/mergeTexts';
+import type { TextValue } from '../../../shared/utils/texts/mergeTexts';
 import { clickOnEnter } from './clickOnEnter';
 import { observeMayEdit } from './observeMayEdit';
 
@@ -87,7 +87,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         TavrinStore.dispatch(TavrinStore.entry({ listId: list$.getValue().id, uuid: listEntry$.getValue().uuid }).update(values));
 
       async function editInDialog(element: ListElement) {
-        const toValues = ({ text, textType }: TypedText) => toEntryValues(element, { text, textType });
+        const toValues = ({ text, textType }: TextValue) => toEntryValues(element, { text, textType });
         const { listId, uuid } = listEntry$.getValue();
         const openEditor = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
         const dialog = await openEditor({

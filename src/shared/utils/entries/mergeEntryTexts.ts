@@ -1,14 +1,14 @@
 import { omit } from 'lodash-es';
 import { textTypes } from '../../constants/texts';
 import type { TextType } from '../../records';
-import { type MergedTexts, mergeTexts, type TypedText } from '../texts/mergeTexts';
+import { type MergedTexts, mergeTexts, type TextValue } from '../texts/mergeTexts';
 import { keepChangesOfOthers } from './mergeChanges';
 import { getPageReferences, renamePageReferences } from './noteReferences';
 
 type Values = Readonly<Record<string, unknown>>;
 
 /** A text and its type are separate values of an entry. */
-const textIn = (values: Values, key: string, otherwise: unknown = textTypes.PLAIN): TypedText => ({
+const textIn = (values: Values, key: string, otherwise: unknown = textTypes.PLAIN): TextValue => ({
   text: String(values[key] ?? ''),
   textType: (values[`${key}Type`] ?? otherwise) as TextType,
 });
@@ -18,7 +18,7 @@ export const isTextKey = (key: string) => key.endsWith('_text') || key === 'desc
 const isText = (values: Values, key: string) => isTextKey(key) && (values[key] === null || typeof values[key] === 'string');
 
 /** If one version only renames the pages that a text refers to, returns the other version with the new names. */
-function renameIn(former: TypedText, renamed: TypedText, other: TypedText): TypedText | null {
+function renameIn(former: TextValue, renamed: TextValue, other: TextValue): TextValue | null {
   const [before, after, others] = [former, renamed, other].map(({ text }) => getPageReferences(text).map(({ title }) => title));
   const titles = new Map(before.map((title, index) => [title, after[index]]));
   const getNewTitle = (title: string) => titles.get(title);
@@ -29,7 +29,7 @@ function renameIn(former: TypedText, renamed: TypedText, other: TypedText): Type
 }
 
 /** A renamed page changes the texts that refer to it, although nobody has written there. */
-function mergeReferringTexts(former: TypedText, mine: TypedText, theirs: TypedText): MergedTexts {
+function mergeReferringTexts(former: TextValue, mine: TextValue, theirs: TextValue): MergedTexts {
   const merged = mergeTexts(former, mine, theirs);
   const text = merged.conflicts.length > 0 && (renameIn(former, mine, theirs) ?? renameIn(former, theirs, mine));
   return text ? { conflicts: [], withMine: text, withTheirs: text, withBoth: text } : merged;

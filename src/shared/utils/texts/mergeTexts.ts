@@ -5,7 +5,8 @@ import { decodeEntities } from '../plainText';
 import { type ChangedLines, compareLines } from './compareLines';
 import { contentOfBlock, type HtmlContainer, joinHtml, openContainer, splitHtml } from './htmlBlocks';
 
-export interface TypedText {
+/** The value of a text field, which may be formatted. */
+export interface TextValue {
   text: string;
   textType: TextType;
 }
@@ -14,9 +15,9 @@ export interface MergedTexts {
   /** The paragraphs that both have changed, as each of them has left them. */
   conflicts: { mine: string; theirs: string }[];
   /** The merged text. For each conflict it has my version, theirs, or both, one below the other. */
-  withMine: TypedText;
-  withTheirs: TypedText;
-  withBoth: TypedText;
+  withMine: TextValue;
+  withTheirs: TextValue;
+  withBoth: TextValue;
 }
 
 /** A line of a plain or Markdown text, or a block of an HTML text. Parts with the same key are equal. */
@@ -192,7 +193,7 @@ function mergeParts(former: readonly Part[], mine: readonly Part[], theirs: read
 }
 
 /** Converts a text roughly, so that it can stand in a text of another type. */
-function convert({ text, textType }: TypedText, to: TextType): string {
+function convert({ text, textType }: TextValue, to: TextType): string {
   if (textType !== textTypes.HTML && to !== textTypes.HTML) return text;
   if (textType === to) return text;
   if (to === textTypes.HTML) {
@@ -207,9 +208,9 @@ function convert({ text, textType }: TypedText, to: TextType): string {
  * Merges two independent changes of a text, by lines or by the blocks of formatted texts. Items of lists and cells of tables are blocks
  * of their own. What both have written in different paragraphs is kept. New paragraphs at the same place are kept as well, theirs first.
  */
-export function mergeTexts(former: TypedText, mine: TypedText, theirs: TypedText): MergedTexts {
-  const isSame = (a: TypedText, b: TypedText) => a.text === b.text && a.textType === b.textType;
-  const all = (text: TypedText): MergedTexts => ({ conflicts: [], withMine: text, withTheirs: text, withBoth: text });
+export function mergeTexts(former: TextValue, mine: TextValue, theirs: TextValue): MergedTexts {
+  const isSame = (a: TextValue, b: TextValue) => a.text === b.text && a.textType === b.textType;
+  const all = (text: TextValue): MergedTexts => ({ conflicts: [], withMine: text, withTheirs: text, withBoth: text });
   if (isSame(former, theirs) || isSame(mine, theirs)) return all(mine);
   if (isSame(former, mine)) return all(theirs);
 
@@ -225,7 +226,7 @@ export function mergeTexts(former: TypedText, mine: TypedText, theirs: TypedText
   }
   const { split, join } = formatOf(textType);
   const { conflicts, ...merged } = mergeParts(split(former.text), split(mine.text), split(theirs.text));
-  const toText = (parts: readonly Part[]): TypedText => ({ text: join(parts), textType });
+  const toText = (parts: readonly Part[]): TextValue => ({ text: join(parts), textType });
   return {
     conflicts: conflicts.map((conflict) => ({ mine: join(conflict.mine), theirs: join(conflict.theirs) })),
     withMine: toText(merged.withMine),

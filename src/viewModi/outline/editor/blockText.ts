@@ -6,7 +6,7 @@ import type { ListEntry, Uuid } from '../../../shared/records';
 import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
 import { getReferencedPageTitles, renamePageReferences } from '../../../shared/utils/entries/noteReferences';
 import { errorOf } from '../../../shared/utils/errorOf';
-import type { TextEdit, TypedText } from '../../../ui/contracts';
+import type { TextEdit, TextValue } from '../../../ui/contracts';
 
 interface Options {
   $injector: Injector;
@@ -25,7 +25,7 @@ export function blockTextKey($injector: Injector, entry: ListEntry) {
 }
 
 /** Returns the text of a block as the user edits it, or the title of a page. */
-export function readForEditing($injector: Injector, entry: ListEntry): TypedText {
+export function readForEditing($injector: Injector, entry: ListEntry): TextValue {
   const OutlineService = $injector.get('OutlineService');
   return $injector.get('QuilloryEntriesService').isListEntryAPage(entry)
     ? { text: OutlineService.getLatestText(entry), textType: textTypes.PLAIN }
@@ -59,7 +59,7 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     return page && entries.getText(page);
   };
 
-  function readStored(): TypedText {
+  function readStored(): TextValue {
     const stored = readForEditing($injector, getEntry());
     if (isPage) return stored;
     if (!edit?.isChanged()) {
@@ -86,7 +86,7 @@ export function makeBlockText({ $injector, scope, entry, show, reopen }: Options
     return OutlineService.updatePageTitle({ listEntry, title: title || [untitled, listEntry.id].join(' ').trim() });
   }
 
-  async function save({ text }: TypedText) {
+  async function save({ text }: TextValue) {
     let isSaved = true;
     try {
       if (isPage) isSaved = await savePageTitle(text);

@@ -34,9 +34,9 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     TavrinStore.addRedo(async () => {
       const listEntry = entries.find(uuid);
       if (!listEntry) return;
-      const toTypedText = (text: string) => ({ text, textType: textTypes.MARKDOWN });
+      const toTextValue = (text: string) => ({ text, textType: textTypes.MARKDOWN });
       const theirs = OutlineService.getTextForEditing(listEntry);
-      const title = mergeTexts(toTypedText(former), toTypedText(mine), toTypedText(theirs)).withBoth.text;
+      const title = mergeTexts(toTextValue(former), toTextValue(mine), toTextValue(theirs)).withBoth.text;
       await (edit.isPage ? OutlineService.updatePageTitle({ listEntry, title }) : OutlineService.updateEntryTitle({ listEntry, title }));
     });
   }
