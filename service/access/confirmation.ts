@@ -13,7 +13,7 @@ import { webhooks } from '../lists/webhooks';
 import { memberIdsOfOrganization } from './groups';
 import { handOverMemberships, isManaged, removeMember } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { handOverAccesses, takeAccess } from './sharing';
+import { handOverAccesses, revokeAccess } from './sharing';
 import { endAccess, updateAccess } from './store';
 import { moveListsOfOthers } from './succession';
 
@@ -103,7 +103,7 @@ function leaveOwnOrganization(user: StoredUser): void {
       if (access.userId === user.id) continue;
       // only lists of people without a working account still have another owner here
       if (access.roleId === 'listOwner') endAccess(access, { userId: user.id });
-      else takeAccess(access);
+      else revokeAccess(access);
     }
     for (const list of moved) {
       for (const { id } of webhooks.where({ listId: list.id })) webhooks.remove(id);

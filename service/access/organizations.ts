@@ -36,7 +36,7 @@ import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
 import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
-import { takeAccess } from './sharing';
+import { revokeAccess } from './sharing';
 import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
 const { activityTypes } = CODES;
@@ -294,7 +294,7 @@ export function removeFromResources(organizationId: number, userId: number, appT
   // workspaces come first, because what they give no longer counts for their lists
   const held = [...accesses.where({ workspaceId: idsOf(all.workspaces), userId }), ...accesses.where({ listId: idsOf(all.lists), userId })];
   // it refuses to take an owner's access, and with it everything
-  for (const access of held) if (!(isLeaving && limitsHolder(access))) takeAccess(access, 'consequence');
+  for (const access of held) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);
 }
 

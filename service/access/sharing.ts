@@ -190,7 +190,7 @@ export function changeAccess(former: StoredAccess, changes: Partial<Given>): { a
   return { access: publishChange('update', updateAccess(former, changes, caller().holder)).access };
 }
 
-export function takeAccess(access: StoredAccess, reason: Reason = caller().holder): { access: Access } {
+export function revokeAccess(access: StoredAccess, reason: Reason = caller().holder): { access: Access } {
   demandNoOwner(access);
   if (access.provider === accessProviders.PUBLIC) {
     unpublishList(found(lists.get(access.listId)));
@@ -209,9 +209,9 @@ export function removeAccess(access: StoredAccess): { access: Access } {
   const { holder } = caller();
   const { organizationId } = workspaceOf(access);
   const isAdministrator = organizationId && may(holder, 'deprecateOrganizationResourceAccess', 'organization', organizationId);
-  if (access.userId !== holder.userId || isAdministrator) return takeAccess(access);
+  if (access.userId !== holder.userId || isAdministrator) return revokeAccess(access);
   if (limitsHolder(access)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
-  return takeAccess(access, 'consequence');
+  return revokeAccess(access, 'consequence');
 }
 
 /* -------------------------------------------------------------------- publishing */
@@ -288,7 +288,7 @@ export function replaceMember(list: List, userId: number, replacementId: number)
   const access = found(accesses.first({ listId: list.id, userId }));
   if (former.registered_at || isOwner(access.roleId)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.HAS_SIGNED_UP');
   const place = { listId: list.id };
-  takeAccess(access);
+  revokeAccess(access);
   const { roleId, elementRestrictions, entryRestrictions } = access;
   if (!accesses.first({ ...place, userId: next.id }))
     giveTo(place, { userId: next.id }, { roleId, elementRestrictions, entryRestrictions });
@@ -307,7 +307,7 @@ export function handOverAccesses(invitedId: number, userId: number): void {
       transferTo(place, owner, giver);
       if (workspaceId) takeAlong(workspaceOf(access), owner);
     }
-    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) takeAccess(found(accesses.get(access.id)));
+    if (accesses.first({ ...place, userId }) || limitsHolder({ ...access, userId })) revokeAccess(found(accesses.get(access.id)));
     else publishChange('update', updateAccess(access, { userId }, giver));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
