@@ -83,7 +83,6 @@ test('a new user creates a list, adds entries and fields, and finds everything a
   test.slow();
   await signUpByMail(page, service);
   await createList(page, 'Object loans');
-  await addLine(page).click();
   await addTenEntries(page);
   const isAllThere = await describeLastEntry(page);
   await isAllThere();

@@ -1,5 +1,5 @@
 import { inDigest } from '../../binding/digest';
-import { followRight } from '../../binding/followRight';
+import { followRight, hasRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
@@ -52,6 +52,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       'EntryService',
       'TavrinStore',
       'tavgularComponentBindings',
+      'tavrinIsOnMobile',
       'tavrinIsOnMobilePhone',
       'utils',
     ],
@@ -69,6 +70,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       EntryService,
       TavrinStore,
       tavgularComponentBindings,
+      tavrinIsOnMobile,
       tavrinIsOnMobilePhone,
       utils,
     ) => {
@@ -102,11 +104,17 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
 
+      let isOpening = !tavrinIsOnMobile;
       onScopeEnd(
         $scope,
         followEntryCounts({
           baseFilterTree$,
-          count: (filter) => TavrinStore.entries({ listId }).count({ filter }),
+          async count(filter) {
+            const totals = await TavrinStore.entries({ listId }).count({ filter });
+            if (totals.total === 0 && isOpening) void focusLineOfEmptyList();
+            isOpening = false;
+            return totals;
+          },
           page: CollectionService,
           delay: utils.debounceValueForReloadingViewsAfterFilterChanged,
         }),
@@ -172,6 +180,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         const input = findAddInput();
         if (input.length > 0) input.trigger('focus');
         else lineAppears.observe($element[0], { childList: true, subtree: true });
+      }
+      /** The first entry of a new list can be typed at once, as in an empty board. */
+      async function focusLineOfEmptyList() {
+        const mayAdd = await hasRight(TavrinStore, given.list, 'createListEntries');
+        if (mayAdd && !isAddLineHidden$.getValue() && !getFocused()?.closest('.tavrin-ui-dialog-window')) focusAddInput();
       }
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
