@@ -189,6 +189,16 @@ test.describe('in the dark theme', () => {
   });
 });
 
+test('a template that was chosen before signing up is the first list', async ({ page }) => {
+  await page.goto('/templates');
+  await page.getByRole('button', { name: 'Party' }).first().click();
+  await page.getByRole('button', { name: 'Use this template' }).click();
+  await expect(page).toHaveURL(/register/);
+  await confirmOnPage(page, await signUpOnPage(page));
+  await click(page, 'Welcome, Mara', 'Continue');
+  await expect(page).toHaveURL(/guests/);
+});
+
 test('an invited user sees no setup, and the tour also works in an empty list', async ({ page, service }) => {
   const [owner, member] = [await signUp(service), await signUp(service, 'Ines', { skipsFirstRun: false })];
   await shareList(owner, await makeList(owner), member);

@@ -5,7 +5,7 @@ import { front, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { openAs, phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn, titles } from '../fixtures/screens';
 import { ask, meet, password, signUp } from '../fixtures/service';
 
 const hub = (page: Page) => page.locator('.tavrin-hub');
@@ -249,7 +249,11 @@ test.describe('on a phone', () => {
     await page.getByLabel('E-mail or user name').fill(emails[0].email);
     await page.getByLabel('Password', { exact: true }).fill(password);
     await page.keyboard.press('Enter');
-    await expect(page.getByText('My Workspace')).toBeVisible();
+    await expect(page).toHaveURL(/packing-list/);
+    await expect(titles(page)).toHaveCount(3);
+    await page.goBack();
+    // the home screen is there twice during its animation
+    await expect(page.getByText('My Workspace').last()).toBeVisible();
     await expect(page.getByText('Packing list')).toHaveCount(1);
   });
 });

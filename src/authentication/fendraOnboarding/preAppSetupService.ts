@@ -61,6 +61,8 @@ lazyModule('tavrin.fendra.onboarding').factory(
         async startPreAppSetup() {
           // Before that, the cache may lack a list that another user has shared.
           await AuthenticationService.whenInitialUserResourceSyncDone;
+          // a template that was chosen before signing up is the first list
+          await AuthenticationService.whenChosenTemplateIsCopied?.then(() => TavrinStore.syncAllUserResources());
           if (!(await findFirstList()) && (await ownsOrganization())) return FendraPreAppSetupDialog($injector).open();
           await installApp();
           return findFirstList();

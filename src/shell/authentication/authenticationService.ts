@@ -111,7 +111,7 @@ module('kelbro.authentication').factory(
       /** Runs in the background after every start with a signed-in user, and after every sign-in. */
       function afterSignIn(user: CurrentUser) {
         if (storage.getItem('tavrin-template-chosen-while-logged-out')) {
-          $injector
+          service.whenChosenTemplateIsCopied = $injector
             .get('tavrinLazyLoad')
             .load('tavrin.templates', ['TemplatesService'])
             .then(({ TemplatesService }) => TemplatesService.createCachedTemplates())

@@ -31,6 +31,8 @@ export interface AuthenticationService {
   isCurrentAppInstalled(): boolean;
   /** Resolves or rejects once, after the first synchronization of a signed-in user. Stays pending for visitors. */
   readonly whenInitialUserResourceSyncDone: angular.IPromise<unknown>;
+  /** Resolves when the template is copied that the user has chosen before signing in. Undefined if there was none. */
+  whenChosenTemplateIsCopied?: angular.IPromise<void>;
 
   login(emailOrUsername: string, password: string, token?: string | null, nextState?: string | null): angular.IPromise<unknown>;
   loginWithToken(token: string): angular.IPromise<CurrentUser>;

@@ -79,7 +79,7 @@ export interface ListModelService {
   previewCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<CsvPreview>;
   updateList(listAllId: AllId, changes: Partial<List>): angular.IPromise<List>;
   changeVisibility(listAllId: AllId, visibility: List['visibility']): angular.IPromise<unknown>;
-  cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<unknown>;
+  cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<List>;
   /** Returns the list to which the user last moved or copied entries of this one. */
   getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<Pick<List, 'id'> | null>;
   /** Finds an entry that was moved to another list. Resolves with null if the user cannot open it there, and offline. */

@@ -5,6 +5,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
+import { openCopy } from './openCopy';
 
 /** Copies a list, or creates lists from a template. Closes as soon as the target exists, while the copy continues in the background. */
 lazyModule('tavrin.dialogs').factory(
@@ -80,7 +81,7 @@ lazyModule('tavrin.dialogs').factory(
                   listAllId: template!.listToClone!.id,
                   workspaceAllId: workspaceId,
                   payload: { name: name$.getValue(), cloneEntries },
-                })
+                }).then((copied) => openCopy($injector, copied))
               : WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
                   sourceWorkspaceAllId: template!.workspaceToClone!.id,
                   targetWorkspaceAllId: workspaceId,

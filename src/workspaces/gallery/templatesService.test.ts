@@ -23,7 +23,12 @@ function start({ workspaceIds = [1], isGuest = false } = {}) {
       ListModelService: {
         cloneListTemplate: async ({ workspaceAllId }: { workspaceAllId: number }) => calls.push(`copy into ${workspaceAllId}`),
       },
-      WorkspaceModelService: { createWorkspaceForMe: async () => ({ id: 99 }) },
+      WorkspaceModelService: {
+        createWorkspaceForMe: async () => ({ id: 99 }),
+        cloneAllListsOfWorkspaceToExistingWorkspace: async ({ targetWorkspaceAllId }: { targetWorkspaceAllId: number }) =>
+          calls.push(`copy all into ${targetWorkspaceAllId}`),
+      },
+      TavrinUrlService: { runAfterCurrentStateTransition() {} },
       WorkspacesAndListsLiveCache: { getWorkspacesWithLists: async () => workspaceIds.map((id) => ({ id })) },
       tavrinLazyLoad: { makeDialog: () => async () => ({ open: () => calls.push('ask') && Promise.reject('cancelButtonClicked') }) },
       ToastService: { create: ({ message }: { message: string }) => calls.push(message) },
@@ -38,6 +43,7 @@ test.each([
   ['one workspace', listTemplate, [1], 24 * hour - 1, ['copy into 1']],
   ['several workspaces', listTemplate, [1, 2], 0, ['ask']],
   ['a workspace template', workspaceTemplate, [1], 0, ['ask']],
+  ['a workspace template, and no workspace', workspaceTemplate, [], 0, ['copy all into 99']],
   ['a choice a day old', listTemplate, [1], 24 * hour, []],
 ])('a template chosen while signed out is used at most once: %s', async (_name, template, workspaceIds, age, expected) => {
   const { service, calls, stored } = start({ workspaceIds });

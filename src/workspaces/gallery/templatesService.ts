@@ -7,6 +7,7 @@ import type { GalleryTemplate } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import { describedError } from '../../shared/utils/errorOf';
 import type { TemplateParameters, TemplatesService } from '../contracts';
+import { openCopy } from '../creation/openCopy';
 
 const storageKey = 'tavrin-template-chosen-while-logged-out';
 const maxAgeOfChoice = 24 * 60 * 60 * 1000;
@@ -60,13 +61,26 @@ lazyModule('tavrin.templates').factory(
         await (await makeDialog('tavrin.dialogs', 'CloneListDialog')(parameters)).open();
       }
 
+      const createFirstWorkspace = () => WorkspaceModelService.createWorkspaceForMe({ name: 'My Workspace' });
+
       async function copyListTemplate(parameters: TemplateParameters) {
         const list = parameters.template.listToClone!;
         const workspaces = parameters.currentWorkspace ? [parameters.currentWorkspace] : await liveCache.getWorkspacesWithLists();
         if (workspaces.length > 1) return askForTarget(parameters);
         goHome(workspaces[0]?.id);
-        const workspace = workspaces[0] ?? (await WorkspaceModelService.createWorkspaceForMe({ name: 'My Workspace' }));
+        const workspace = workspaces[0] ?? (await createFirstWorkspace());
         return service.cloneListTemplate({ list, workspaceId: workspace.id });
+      }
+
+      async function copyWorkspaceTemplate(parameters: TemplateParameters) {
+        const { template, currentWorkspace } = parameters;
+        if (!currentWorkspace && (await liveCache.getWorkspacesWithLists()).length > 0) return askForTarget(parameters);
+        goHome(currentWorkspace?.id);
+        const workspace = currentWorkspace ?? (await createFirstWorkspace());
+        await WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
+          sourceWorkspaceAllId: template.workspaceToClone!.id,
+          targetWorkspaceAllId: workspace.id,
+        });
       }
 
       const service: TemplatesService = {
@@ -76,25 +90,16 @@ lazyModule('tavrin.templates').factory(
         useTemplate: (parameters) =>
           (parameters.template.listToClone ? service.useListTemplate : service.cloneWorkspaceTemplate)(parameters),
         useListTemplate: (parameters) => tellFailureOf(copyListTemplate(parameters)),
-
-        async cloneWorkspaceTemplate(parameters) {
-          const { template, currentWorkspace } = parameters;
-          if (!currentWorkspace) return tellFailureOf(askForTarget(parameters));
-          const tellFailure = startCopy();
-          goHome(currentWorkspace.id);
-          await WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
-            sourceWorkspaceAllId: template.workspaceToClone!.id,
-            targetWorkspaceAllId: currentWorkspace.id,
-          }).catch(() => tellFailure('TEMPLATES.ERRORS.TEMPLATE_CREATION_FAILED'));
-        },
+        cloneWorkspaceTemplate: (parameters) => tellFailureOf(copyWorkspaceTemplate(parameters)),
 
         async cloneListTemplate({ list, workspaceId }) {
           const tellFailure = startCopy();
-          await ListModelService.cloneListTemplate({
+          const copy = await ListModelService.cloneListTemplate({
             listAllId: list.id,
             workspaceAllId: workspaceId,
             payload: { name: list.name, uuid: createUuid(), cloneEntries: true },
           }).catch(() => tellFailure('TEMPLATES.ERRORS.LIST_CLONING_FAILED'));
+          if (copy) openCopy($injector, copy);
         },
 
         async createCachedTemplates() {
