@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { editableName } from '../../binding/texts/editableText';
+import { editName } from '../../binding/texts/recordText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -40,7 +40,6 @@ lazyModule('tavrin.dialogs').factory(
             const columnFilter = makeColumnFilter($injector, list, listElement);
             onScopeEnd($scope, columnFilter.destroy);
 
-            const name = editableName($scope, element$, (changes) => TavrinStore.dispatch(model.update(changes)));
             const mayRename$ = followRight($scope, TavrinStore, list, 'updateListElements');
             const isThere$ = followResource($scope, TavrinStore.elements({ listId }), true, ({ elements }) =>
               elements.some(({ uuid }) => uuid === listElement.uuid),
@@ -57,7 +56,7 @@ lazyModule('tavrin.dialogs').factory(
               listElements,
               element$,
               elementcategory,
-              name$: name.text$,
+              name: editName($scope, $injector, element$, (changes) => TavrinStore.dispatch(model.update(changes))),
               canRename$,
               elementFilter: columnFilter.filter,
               showEnableAggregation: readElementConfig(view.getSettings(), listElement)?.aggregationId === null,
@@ -66,8 +65,6 @@ lazyModule('tavrin.dialogs').factory(
               hasReminders: elementcategory.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser),
               isCurrentView: ({ uuid }: View) => uuid === view.uuid,
 
-              resetName: name.reset,
-              renameElement: name.commit,
               openElementSettings: closeAnd(async () => {
                 const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ElementDetailsDialog');
                 const dialog = await makeDialog({ list, element: element$.getValue(), elements: listElements });

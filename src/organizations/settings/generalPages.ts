@@ -1,7 +1,7 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { editableName } from '../../binding/texts/editableText';
+import { editName } from '../../binding/texts/recordText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
@@ -36,10 +36,10 @@ lazyModule('tavrin.organization.settings')
           settings.createPage({
             titleId: 'BUTTONS.SETTINGS',
             templateUrl: '/lazy-modules/tavrin.organization.settings/general-page',
-            controller: inject(['$scope', 'TavrinStore'], ($scope, TavrinStore) => {
+            controller: inject(['$injector', '$scope', 'TavrinStore'], ($injector, $scope, TavrinStore) => {
               const update = (changes: { name?: string; description?: string }) =>
                 TavrinStore.dispatch(TavrinStore.organization({ id: organization$.getValue().id }).update(changes));
-              expose($scope, { organization$, update, name: editableName($scope, organization$, update) });
+              expose($scope, { organization$, update, name: editName($scope, $injector, organization$, update) });
             }),
           }),
     ),

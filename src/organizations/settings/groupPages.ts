@@ -3,7 +3,7 @@ import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { paginate } from '../../binding/paginate';
 import { computed, expose } from '../../binding/screen';
-import { editableName } from '../../binding/texts/editableText';
+import { editName } from '../../binding/texts/recordText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup } from '../../shared/records';
@@ -133,14 +133,13 @@ lazyModule('tavrin.organization.settings')
                   computed($scope, [right$], (hasRight) => hasRight && !isAllUsers);
 
                 const canUpdate$ = ifEditable(may('updateOrganizationGroups'));
-                const name = editableName($scope, group$, update);
 
                 expose($scope, {
                   group$,
                   reachedSections,
                   reloadResources,
                   update,
-                  name,
+                  name: editName($scope, $injector, group$, update),
                   members: paginate($scope, members$, PAGE_SIZE),
                   subgroups: paginate($scope, subgroups$, PAGE_SIZE),
                   canUpdate$,

@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { paginate } from '../../binding/paginate';
 import { expose } from '../../binding/screen';
-import type { editableName } from '../../binding/texts/editableText';
+import type { editName } from '../../binding/texts/recordText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
@@ -42,7 +42,7 @@ lazyModule('tavrin.organization.settings')
     controller: inject(
       ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
       ($attrs, $scope, $translate, tavgularComponentBindings) => {
-        const { labelId, field } = tavgularComponentBindings<{ labelId: TextId; field: ReturnType<typeof editableName> }>($scope, $attrs, {
+        const { labelId, field } = tavgularComponentBindings<{ labelId: TextId; field: ReturnType<typeof editName> }>($scope, $attrs, {
           labelId: '@',
           field: '*',
         });

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { makeStorage } from '../../binding/storage';
+import { editName } from '../../binding/texts/recordText';
 import { testInjector } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { TextValue } from '../../shared/utils/texts/mergeTexts';
@@ -40,6 +41,21 @@ function edit(stored: string, { isOneLine = false, injector = openPage() } = {})
   const scope = injector.get('$rootScope').$new();
   const textEdit = injector.get('TextEditing').start(scope, { key: 'place', stored$, isOneLine, save, show, reopen });
   return { ...textEdit, injector, stored$, save, show, reopen, type: (text: string) => textEdit.setText({ text }) };
+}
+
+/** The name of a record in a field that is always there. */
+function editNameOf(name: string) {
+  const injector = openPage();
+  const record$ = ObservableValue({ uuid: 'record', name });
+  const rename = vi.fn((_changes: { name: string }): Promise<unknown> => Promise.resolve());
+  const scope = injector.get('$rootScope').$new();
+  return {
+    ...editName(scope, injector, record$, rename),
+    record$,
+    rename,
+    scope,
+    store: (stored: string) => record$.setValue({ uuid: 'record', name: stored }),
+  };
 }
 
 beforeEach(() => {
@@ -220,6 +236,60 @@ test('a typed text is there again in a new page, merged with the changes of othe
   await resumed.end();
   expect(resumed.save).toHaveBeenCalledWith(plain('a!\nB'), plain('a\nB'));
   expect(edit('a\nB').injector.get('TextDrafts').getKeys()).toEqual([]);
+});
+
+test('a name: neither a late response nor another user replaces what was typed since', async () => {
+  const { text$, end, rename, store } = editNameOf('A');
+  const responses: (() => void)[] = [];
+  rename.mockImplementation(() => new Promise<void>((resolve) => responses.push(resolve)));
+  for (const name of ['B', 'C ']) {
+    text$.setValue(name);
+    await end();
+  }
+  text$.setValue('C and mo');
+  for (const name of ['B', 'C']) {
+    store(name);
+    responses.shift()?.();
+    await Promise.resolve();
+  }
+  expect(text$.getValue()).toBe('C and mo');
+  await end();
+  expect(rename.mock.calls).toEqual([[{ name: 'B' }], [{ name: 'C' }], [{ name: 'C and mo' }]]);
+  store('By Bob');
+  expect(text$.getValue()).toBe('By Bob');
+});
+
+test('a name: the stored one returns if the new one is empty, refused or the former one', async () => {
+  const { text$, end, rename, store } = editNameOf('Docks');
+  text$.setValue('Docks 2');
+  store('Quay');
+  for (const text of ['Docks', ' ', 'Quay ']) {
+    text$.setValue(text);
+    await end();
+    expect(text$.getValue()).toBe('Quay');
+  }
+  expect(rename).not.toHaveBeenCalled();
+  for (const typedSince of ['', ' and more']) {
+    let refuse = () => {};
+    rename.mockReturnValue(new Promise((_resolve, reject) => (refuse = () => reject(new Error('refused')))));
+    text$.setValue('Pier');
+    await end();
+    text$.setValue(`Pier${typedSince}`);
+    refuse();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(text$.getValue()).toBe(typedSince ? 'Pier and more' : 'Quay');
+  }
+});
+
+test('a name is saved when its dialog or the page ends', async () => {
+  const { text$, rename, scope } = editNameOf('A');
+  const ends = [() => window.dispatchEvent(new Event('beforeunload')), () => scope.$destroy()];
+  for (const [index, end] of ends.entries()) {
+    text$.setValue(`B${index}`);
+    end();
+    expect(rename).toHaveBeenLastCalledWith({ name: `B${index}` });
+    await new Promise((resolve) => setTimeout(resolve));
+  }
 });
 
 test('what a visitor has typed into an input is kept for the tab, and not shown to users', () => {

@@ -2,8 +2,8 @@ import { startAttempt } from '../../binding/failureToast';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { editName } from '../../binding/texts/recordText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
@@ -65,7 +65,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     hide();
   }
 
-  async function save(name: string) {
+  async function rename({ name }: { name: string }) {
     const oldName = joinedName$.getValue();
     try {
       if (!isThere$.getValue()) throw new Error('the column is gone');
@@ -76,21 +76,10 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     }
   }
 
+  const column$ = computed(scope, [joinedName$], (name) => ({ uuid: `${fieldUuid}_${identifiers}`, name }));
   // Creating a category takes several steps, which an ending page cannot complete. The next page offers the name for copying.
-  const TextDrafts = $injector.get('TextDrafts');
-  const draftKey = textPlaceIn({ uuid: fieldUuid, listId }, 'new-label');
-  const keepName = () => {
-    const text = name.text$.getValue();
-    TextDrafts.set(draftKey, { text: text === joinedName$.getValue() ? '' : text });
-  };
-  onScopeEnd(scope, () => TextDrafts.remove(draftKey));
-  const name = editableText(
-    scope,
-    joinedName$,
-    (joined) => joined,
-    (text) => (text ? save(text) : null),
-    { isTrimmed: true, ...(identifiers.length === 0 && { beforePageEnds: keepName }) },
-  );
+  const draftKey = identifiers.length > 0 ? undefined : textPlaceIn({ uuid: fieldUuid, listId }, 'new-label');
+  const name = editName(scope, $injector, column$, rename, { draftKey });
 
   return { name, canBeRenamed$, isThere$ };
 }
@@ -183,10 +172,8 @@ lazyModule('tavrin.viewModi.kanban').factory(
             expose($scope, {
               list,
               actionText,
-              name$: name.text$,
+              name,
               canBeRenamed$,
-              renameKanbanList: name.commit,
-              resetName: name.reset,
               joinedName$,
               hasEntries: filteredTotal > 0,
               hasMoveTargets: getMoveTargets().length > 0,

@@ -2,7 +2,7 @@ import { followMissingRight, followRight } from '../../binding/followRight';
 import '/templates/workspaces/hub.css';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
+import { editRecordText } from '../../binding/texts/recordText';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, Workspace } from '../../shared/records';
@@ -46,12 +46,7 @@ lazyModule('tavrin.dialogs').factory(
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const workspaceId = initialWorkspace.id;
             const workspace$ = computed($scope, [liveCache.workspacesById$], (byId): Workspace => byId[workspaceId] ?? initialWorkspace);
-            const name = editableText(
-              $scope,
-              workspace$,
-              (workspace) => workspace.name,
-              (text) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name: text })),
-            );
+            const rename = (name: string) => TavrinStore.dispatch(TavrinStore.workspace({ id: workspaceId }).update({ name }));
             const canUpdate$ = followRight($scope, TavrinStore, { workspaceId }, 'updateWorkspace');
 
             const maySeeAccesses$ = followRight($scope, TavrinStore, { workspaceId }, 'getWorkspaceAccesses');
@@ -77,9 +72,7 @@ lazyModule('tavrin.dialogs').factory(
               workspace$,
               workspaceInterpolateParams: SharedAppLogic.getWorkspaceInterpolateParams(initialWorkspace),
               canUpdate$,
-              name$: name.text$,
-              updateWorkspaceName: name.commit,
-              resetWorkspaceName: name.reset,
+              name: editRecordText($scope, $injector, workspace$, 'name', rename),
               accessSubtitle$,
               lacksAccesses$,
               showActivities: appConfig.get('showActivitiesInWorkspaceDialog'),

@@ -6,7 +6,7 @@ import { startAttempt } from '../../binding/failureToast';
 import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
+import { editRecordText } from '../../binding/texts/recordText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Access, List } from '../../shared/records';
@@ -134,7 +134,6 @@ lazyModule('tavrin.dialogs').factory(
               $injector.get('ToastService').create({ type: 'warning', message, showOkayButton: true });
               return null;
             }
-            const name = editableText($scope, list$, (list) => list.name, rename);
 
             const enabledAddons$ = computed($scope, [list$], (list) =>
               TavrinAddonService.getListAddons(list).filter(({ enabled }) => enabled),
@@ -149,9 +148,7 @@ lazyModule('tavrin.dialogs').factory(
               list$,
               listId,
               workspaceId: where.workspaceId,
-              listNameEdit$: name.text$,
-              onListNameEditDone: name.commit,
-              resetListName: name.reset,
+              name: editRecordText($scope, $injector, list$, 'name', rename),
               canRename$: computed(
                 $scope,
                 [canUpdate$, list$],

@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeToggle } from '../../binding/makeToggle';
 import { computed, expose, loadResource } from '../../binding/screen';
-import { editableText } from '../../binding/texts/editableText';
+import { editRecordText } from '../../binding/texts/recordText';
 import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
@@ -19,13 +19,6 @@ export function exposeListProperties(
   const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
   const update = (changes: Partial<List>, formerValues?: Partial<List>) =>
     TavrinStore.dispatch(TavrinStore.list({ id: listId }).update(changes), { formerValues });
-  const editable = (key: 'itemName' | 'itemNamePlural') =>
-    editableText(
-      scope,
-      list$,
-      (list) => list[key],
-      (text) => update({ [key]: text }),
-    );
   const SelectDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
   // Offer a view that the edition does not support as long as it is the default.
@@ -58,14 +51,10 @@ export function exposeListProperties(
     (isOn) => update({ settings: { autoCheckSubentries: isOn } }),
   );
 
-  const [singular, plural] = [editable('itemName'), editable('itemNamePlural')];
-
   expose(scope, {
     updateListDescription: (description: string, former: string) => update({ description }, { description: former }),
-    itemName$: singular.text$,
-    itemNamePlural$: plural.text$,
-    singular,
-    plural,
+    singular: editRecordText(scope, $injector, list$, 'itemName', (itemName) => update({ itemName })),
+    plural: editRecordText(scope, $injector, list$, 'itemNamePlural', (itemNamePlural) => update({ itemNamePlural })),
 
     selectedDefaultViewMode$,
     ViewModeSelectDialog: () =>
