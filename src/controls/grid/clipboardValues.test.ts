@@ -48,6 +48,34 @@ test.each([
   expect(fromClipboardText(text, { listElement, categoryName }, formats)).toMatchObject(toEntryValues(listElement, empty as object));
 });
 
+test('formatted texts are copied with their formatting into fields that have it, and as lines elsewhere', () => {
+  const notes = { ...makeElement('Textfield'), businessData: { textType: 'html' } } as ListElement;
+  const html = '<div>R&amp;D <b>now</b></div><ul><li>Map</li></ul>';
+  const categoryName = 'Textfield';
+  const cell = {
+    listElement: notes,
+    categoryName,
+    listEntry: makeEntry(1, toEntryValues(notes, { text: html, textType: 'html' })),
+  } as const;
+  const clipboardData = new DataTransfer();
+  copyCell(clipboardData, cell, toClipboardText(cell, formats));
+  expect(clipboardData.getData('text/html')).toBe(html);
+  const paste = (listElement: ListElement) =>
+    fromClipboardText(readPasted(new ClipboardEvent('paste', { clipboardData }))!(listElement)!, { listElement, categoryName }, formats);
+  const others = [
+    { ...notes, uuid: 'other' },
+    { ...makeElement('Textfield'), uuid: 'code' },
+  ];
+  expect([notes, ...others].map(paste)).toEqual([
+    toEntryValues(notes, { text: html, textType: 'html' }),
+    { other_text: html, other_textType: 'html' },
+    { code_text: 'R&D now\nMap', code_textType: 'plain' },
+  ]);
+  expect(fromClipboardText('a <b\nc', { listElement: notes, categoryName }, formats)).toMatchObject(
+    toEntryValues(notes, { text: '<div>a &lt;b</div>\n<div>c</div>' }),
+  );
+});
+
 test('a spreadsheet cell with line breaks is pasted without its quotes', () => {
   const read = (text: string) => {
     const clipboardData = new DataTransfer();

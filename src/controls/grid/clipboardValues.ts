@@ -7,6 +7,7 @@ import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../
 import { unescapeHtml } from '../../shared/utils/html';
 import { toNumberInput } from '../../shared/utils/numbers';
 import { readPastedNumber } from '../../shared/utils/readNumbers';
+import { htmlToLines, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export interface Cell {
   listEntry: ListEntry;
@@ -14,8 +15,7 @@ export interface Cell {
   categoryName: ElementCategoryName;
 }
 
-const copiedAsText: Partial<Record<ElementCategoryName, 'text' | 'link' | 'value'>> = {
-  Textfield: 'text',
+const copiedAsText: Partial<Record<ElementCategoryName, 'link' | 'value'>> = {
   Link: 'link',
   Formula: 'value',
 };
@@ -45,6 +45,8 @@ export interface UserFormats {
 export const getTextType = ({ listEntry, listElement }: Partial<Cell> & Pick<Cell, 'listElement'>) =>
   getEntryValue(listEntry, listElement, 'textType') ?? (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
 
+const isFormatted = ({ categoryName, ...cell }: Cell) => categoryName === 'Textfield' && getTextType(cell) === textTypes.HTML;
+
 function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat): string {
   const format = getFormat(getEntryValue(listEntry, listElement, 'hasTime') === true ? 'full' : 'date');
   const ends = [getEntryValue(listEntry, listElement, 'date'), getEntryValue(listEntry, listElement, 'endDate')];
@@ -57,6 +59,10 @@ export function toClipboardText(cell: Cell, { getFormat, decimalFormat }: UserFo
   const part = copiedAsText[categoryName];
   if (part) return String(getEntryValue(listEntry, listElement, part) ?? '');
   switch (categoryName) {
+    case 'Textfield': {
+      const text = getEntryValue(listEntry, listElement, 'text') ?? '';
+      return isFormatted(cell) ? htmlToLines(text) : text;
+    }
     case 'Number':
       return toNumberInput(getEntryValue(listEntry, listElement, 'number'), decimalFormat);
     case 'Date':
@@ -99,10 +105,15 @@ const emptyLists: readonly ValuePart[] = ['references', 'categories', 'persons',
 
 /**
  * Copies the plain text for other applications, and the value itself for this app. Its keys include the field's UUID, so it can
- * only be pasted into the same field. An empty cell replaces the clipboard too, so that pasting it empties another one.
+ * only be pasted into the same field, except for formatted texts. An empty cell replaces the clipboard too, so that pasting it empties
+ * another one.
  */
-export function copyCell(clipboardData: DataTransfer | null, { categoryName, listElement, listEntry }: Cell, text: string) {
-  const own = (ownParts[categoryName] ?? []).map((part) => [
+export function copyCell(clipboardData: DataTransfer | null, cell: Cell, text: string) {
+  const { categoryName, listElement, listEntry } = cell;
+  const html = text && isFormatted(cell) ? getEntryValue(listEntry, listElement, 'text') : null;
+  if (html) clipboardData?.setData('text/html', html);
+  const parts: readonly ValuePart[] = html ? ['text', 'textType'] : (ownParts[categoryName] ?? []);
+  const own = parts.map((part) => [
     entryValueKey(listElement, part),
     getEntryValue(listEntry, listElement, part) ?? (emptyLists.includes(part) ? [] : null),
   ]);
@@ -127,7 +138,10 @@ export function fromClipboardText(
   { getFormat, decimalFormat }: UserFormats,
 ): Values | undefined {
   if (typeof text !== 'string') return text;
-  if (categoryName === 'Textfield') return toEntryValues(listElement, { text, textType: getTextType({ listEntry, listElement }) });
+  if (categoryName === 'Textfield') {
+    const textType = getTextType({ listEntry, listElement });
+    return toEntryValues(listElement, { text: toTextOfType(text, textType), textType });
+  }
   // several cells
   if (/[\n\t]/.test(text)) return undefined;
   switch (categoryName) {
@@ -153,6 +167,13 @@ function readSpreadsheetCell(clipboardText: string): string {
   return quoted.includes('"') ? text : quoted.replaceAll('\0', '"');
 }
 
+/** Returns a formatted text for another field with formatted texts. */
+function findFormattedText(copied: Values | undefined, listElement: ListElement | undefined): Values | undefined {
+  const copiedFrom = Object.keys(copied ?? {}).find((key) => key.endsWith('_textType'));
+  if (!copiedFrom || listElement?.businessData?.textType !== textTypes.HTML) return undefined;
+  return toEntryValues(listElement, { text: String(copied![copiedFrom.replace('_textType', '_text')]), textType: textTypes.HTML });
+}
+
 /**
  * Reads the clipboard for a field. Returns the value if it was copied from the same field, otherwise the plain text, which is
  * empty if it was copied from an empty cell. Undefined if the clipboard has neither, for example only files, which are handled elsewhere.
@@ -166,7 +187,8 @@ export function readPasted({
   const copied = parseObject(own);
   return (listElement) => {
     const values = pickBy(copied, (_value, key) => listElement && key.startsWith(listElement.uuid));
-    return isEmpty(values) ? text || (own ? '' : undefined) : values;
+    if (!isEmpty(values)) return values;
+    return findFormattedText(copied, listElement) ?? (text || (own ? '' : undefined));
   };
 }
 

@@ -53,6 +53,15 @@ test.each<[Category, string, object | null, Settings?]>([
   else expect(parse(category, value, settings)).toBeNull();
 });
 
+test('a field with formatted texts keeps the lines and characters of a plain cell, and the formatting of an exported one', () => {
+  const notes = { uuid: 'f', businessData: { textType: 'html' } };
+  const read = (value: string) =>
+    VALUE_PARSER_BY_ELEMENTCATEGORY_NAME.Textfield!({ element: notes, value, formats: findColumnFormats('Textfield', notes, [], {}) })!
+      .f_text;
+  expect(read('a <b\r\n\nc')).toBe('<div>a &lt;b</div>\n<div><br></div>\n<div>c</div>');
+  expect(read('<div>a <b>b</b></div>')).toBe('<div>a <b>b</b></div>');
+});
+
 test('all dates and numbers of a column are read in the same format', () => {
   const dates = ['05/03/2026', '13/03/2026', '01/02/2026', 'March 4, 2026'];
   expect(dates.map((value) => parse('Date', value, {}, dates)!.f_date)).toEqual(['2026-03-05', '2026-03-13', '2026-02-01', '2026-03-04']);

@@ -1,6 +1,7 @@
 /** Converts the text of a cell into the values of an entry, and these into the text of the preview. */
 
 import { decimalFormats } from '../../shared/constants/formats';
+import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
 import { isSafeLink } from '../../shared/urls';
@@ -11,10 +12,11 @@ import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { findDecimalFormat, readWrittenNumber } from '../../shared/utils/readNumbers';
+import { htmlToLines, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
-type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'elementData'>>;
+type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'businessData' | 'elementData'>>;
 
 /** How the dates and numbers of a whole column are written. */
 export interface ColumnFormats {
@@ -58,7 +60,9 @@ type Parser = (cell: { element: CellElement; value: string; formats: ColumnForma
 
 /** Returns null for a text that cannot be parsed. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
-  Textfield: ({ element, value }) => ({ [entryValueKey(element, 'text')]: unescapeFormula(value) }),
+  Textfield: ({ element, value }) => ({
+    [entryValueKey(element, 'text')]: toTextOfType(unescapeFormula(value), element.businessData?.textType),
+  }),
   Number({ element, value, formats }) {
     const number = readWrittenNumber(value, formats.decimalFormat, element);
     return number === undefined ? null : { [entryValueKey(element, 'number')]: number };
@@ -88,7 +92,10 @@ type Stringifier = (value: { element: ListElement; entry: EntryRecord; settings:
 const textOf = (entry: EntryRecord, { uuid }: ListElement, suffix: string) => (entry[`${uuid}_${suffix}`] ?? null) as string | null;
 
 export const ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Stringifier>> = {
-  Textfield: ({ element, entry }) => textOf(entry, element, 'text'),
+  Textfield({ element, entry }) {
+    const text = textOf(entry, element, 'text');
+    return text && element.businessData.textType === textTypes.HTML ? htmlToLines(text) : text;
+  },
   Link: ({ element, entry }) => textOf(entry, element, 'link'),
   Number: ({ element, entry, settings }) =>
     getFormattedNumberText({

@@ -20,7 +20,8 @@ const privateArea = 0xe000;
 const hideSigns = (text: string) => text.replace(/[!-/:-@[-`{-~]/g, (sign) => String.fromCharCode(privateArea + sign.charCodeAt(0)));
 const showSigns = (text: string) => text.replace(/[\ue021-\ue07e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - privateArea));
 
-function markdownToText(markdown: string): string {
+/** Removes the markup from Markdown. Keeps its lines. */
+export function markdownToText(markdown: string): string {
   const text = markdown
     .replace(codeBlocks, (_all, _marks, code) => hideSigns(code))
     .replace(lineMarks, '')

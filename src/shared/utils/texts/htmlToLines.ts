@@ -1,4 +1,6 @@
-import { decodeEntities } from '../plainText';
+import { textTypes } from '../../constants/texts';
+import { escapeMarkup } from '../html';
+import { decodeEntities, markdownToText } from '../plainText';
 
 const lineBreaks = /(<br\s*\/?>|<\/?(?:div|p|[ou]l|li|d[ldt]|h\d|hr|table|caption|tr|blockquote|pre)(?:\s[^<>]*)?>)/i;
 
@@ -20,4 +22,24 @@ export function htmlToLines(html: string): string {
     if (/^<\/?pre/i.test(part)) isCode = !part.startsWith('</');
   }
   return [...lines, line.trim()].join('\n').trim();
+}
+
+export const linesToHtml = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => `<div>${escapeMarkup(line) || '<br>'}</div>`)
+    .join('\n');
+
+/** Tells whether a cell of a file contains a formatted text, as exports write it. */
+export const isFormattedText = (text: string): boolean =>
+  /^<(?:div|p|[ou]l|h[1-6]|table|blockquote|pre)[\s>]/i.test(text) && text.trimEnd().endsWith('>');
+
+/** Returns an unformatted text as a field stores it. Otherwise a field with formatted texts would lose line breaks and characters like "<". */
+export const toTextOfType = (text: string, textType: unknown): string =>
+  textType === textTypes.HTML && text && !isFormattedText(text) ? linesToHtml(text.replaceAll('\r\n', '\n')) : text;
+
+/** Removes the markup from a text, like `toPlainText`, but keeps its lines. */
+export function toPlainLines(text: string, textType: unknown): string {
+  if (textType === textTypes.HTML) return htmlToLines(text);
+  return textType === textTypes.MARKDOWN ? markdownToText(text).trim() : text;
 }

@@ -1,9 +1,9 @@
 import { textTypes } from '../../constants/texts';
 import type { TextType } from '../../records';
-import { escapeMarkup } from '../html';
 import { decodeEntities } from '../plainText';
 import { type ChangedLines, compareLines } from './compareLines';
 import { contentOfBlock, type HtmlContainer, joinHtml, openContainer, splitHtml } from './htmlBlocks';
+import { linesToHtml } from './htmlToLines';
 
 /** The value of a text field, which may be formatted. */
 export interface TextValue {
@@ -196,10 +196,7 @@ function mergeParts(former: readonly Part[], mine: readonly Part[], theirs: read
 function convert({ text, textType }: TextValue, to: TextType): string {
   if (textType !== textTypes.HTML && to !== textTypes.HTML) return text;
   if (textType === to) return text;
-  if (to === textTypes.HTML) {
-    const lines = text.split('\n').map((line) => `<div>${escapeMarkup(line) || '<br>'}</div>`);
-    return lines.join('\n');
-  }
+  if (to === textTypes.HTML) return linesToHtml(text);
   const lines = splitHtml(text).map(({ html }) => decodeEntities(html.replace(/<br>/gi, '\n').replace(/<[^<>]*>/g, '')));
   return lines.join('\n');
 }
