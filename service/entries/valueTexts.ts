@@ -3,6 +3,7 @@ import type { ListElement, ListEntry, ReferencedEntry } from '../../src/shared/r
 import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
+import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { caller } from '../http/caller';
 import { defaultName } from '../lists/defaultNames';
 import { categoryOf } from '../lists/elements';
@@ -12,7 +13,7 @@ export interface TextStyle {
   dateFormat?: string;
   /** Texts keep their markup. */
   withMarkup?: boolean;
-  /** For files that an import can read: with all decimals, and with the end of a date instead of its duration in words. */
+  /** For files that an import can read: with all decimals and lines, and with the end of a date instead of its duration in words. */
   isExact?: boolean;
 }
 
@@ -45,7 +46,8 @@ export function makeValueTexts({ dateFormat, withMarkup = false, isExact = false
       });
     switch (categoryOf(element).name) {
       case 'Textfield':
-        return valueOf(withMarkup ? 'text' : 'searchText') ?? '';
+        if (withMarkup) return valueOf('text') ?? '';
+        return (isExact ? toPlainLines(valueOf('text') ?? '', valueOf('textType')) : valueOf('searchText')) ?? '';
       case 'Number':
         return numberText(valueOf('number'));
       case 'Formula':

@@ -2,13 +2,14 @@ import Papa from 'papaparse';
 import { CODES, type CsvPreview, type List, type Uuid, type Workspace } from '../../src/shared/records';
 import { detectDelimiter } from '../../src/shared/utils/csvDelimiter';
 import { numberRows } from '../../src/shared/utils/csvRows';
+import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
 import { caller } from '../http/caller';
 import { describedFailure, type Refusal } from '../http/errors';
 import { categoryIdOf } from '../lists/elements';
 import { makeList } from '../lists/lists';
-import { type ColumnType, proposeTypes, textColumn } from './csvColumns';
+import { type ColumnType, proposeTypes, textColumn, titleColumn } from './csvColumns';
 
 const MAXIMAL_COLUMNS = 200;
 const MAXIMAL_ROWS = 100_000;
@@ -70,7 +71,7 @@ function readTable(source: CsvSource) {
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
   const primary = filled.find((index) => types[index] === textColumn) ?? filled[0] ?? 0;
-  types[primary] = textColumn;
+  types[primary] = titleColumn;
   return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };
 }
 
@@ -91,8 +92,8 @@ export function previewCsv(source: CsvSource, fileName = ''): CsvPreview {
     exampleData: rows.slice(0, PREVIEW_ROWS).map((row) =>
       Object.fromEntries(
         columns.map((column, index) => {
-          const { text, number, date } = valuesOf(column, row[index]);
-          return [column.name, text ?? number ?? date ?? null];
+          const { text, textType, number, date } = valuesOf(column, row[index]);
+          return [column.name, text ? toPlainLines(String(text), textType) : (number ?? date ?? null)];
         }),
       ),
     ),

@@ -7,6 +7,7 @@ import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/rea
 import { findFileFormats } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
 import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
+import { isFormattedText } from '../../src/shared/utils/texts/htmlToLines';
 
 /** The values of one field, by suffix. */
 type Values = Record<string, string | number | boolean | null>;
@@ -23,10 +24,15 @@ export interface Reader {
   timezone?: string | null;
 }
 
-export const textColumn: ColumnType = {
+export const titleColumn: ColumnType = {
   category: 'Textfield',
   elementData: {},
   read: (cell) => ({ text: unescapeFormula(cell), textType: 'plain' }),
+};
+
+export const textColumn: ColumnType = {
+  ...titleColumn,
+  read: (cell) => (isFormattedText(cell) ? { text: cell, textType: 'html' } : titleColumn.read(cell)),
 };
 
 /**

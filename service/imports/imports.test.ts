@@ -106,6 +106,28 @@ it.each([
   await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
 });
 
+it('a CSV file has formatted texts with their formatting, which an import keeps, or with their lines', async () => {
+  const list = await makeList(ada, [{ name: 'Notes', elementcategory: categoryIdOf('Textfield') }]);
+  const notes = list.byName.Notes.uuid;
+  const texts = [
+    ['<div>a <b>b</b></div><ul><li>c</li></ul>', 'html'],
+    ['# a\n\n- b', 'markdown'],
+    ['<b>', 'plain'],
+  ];
+  for (const [text, textType] of texts) {
+    await list.add('<p>x</p>', { sortOrder: 'highest', [`${notes}_text`]: text, [`${notes}_textType`]: textType });
+  }
+  const exportWith = async (includeRichText: boolean) =>
+    (await ask(ada, 'GET', `${list.path}/export?exportFormat=csv&includeRichText=${includeRichText}`)).string;
+  const read = async (csv: string) => rowsOf(await importCsv(csv), ['Title', 'textType'], ['Notes', 'text'], ['Notes', 'textType']);
+  expect(await read(await exportWith(true))).toEqual([
+    ['plain', ...texts[0]],
+    ['plain', texts[1][0], 'plain'],
+    ['plain', ...texts[2]],
+  ]);
+  expect((await read(await exportWith(false))).map(([, text]) => text)).toEqual(['a b\nc', 'a\n\nb', '<b>']);
+});
+
 it('all columns of a file have the same formats of numbers and dates', async () => {
   const dates = await importCsv('Name;Ordered;Arrives\nSoap;03/04/2026;25/04/2026');
   expect(await rowsOf(dates, ['Ordered', 'date'], ['Arrives', 'date'])).toEqual([['2026-04-03', '2026-04-25']]);
