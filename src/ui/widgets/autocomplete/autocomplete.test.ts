@@ -144,4 +144,6 @@ test('the menu stays within the window', () => {
   const app = { width: 1000, height: 800 };
   expect(placeMenu({ left: 100, top: 100 }, app)).toMatchObject({ left: 100, top: 120, bottom: 'auto' });
   expect(placeMenu({ left: 900, top: 700 }, app)).toMatchObject({ left: 735, top: 'auto', bottom: 105 });
+  // there is room below for some of the rows
+  expect(placeMenu({ left: 100, top: 640 }, app)).toMatchObject({ top: 660, maxHeight: 135 });
 });
