@@ -5,6 +5,7 @@ import type { Edit } from './inlineEdit';
 
 /** The height of the toolbar plus the gap below it. */
 const DISTANCE_ABOVE_SELECTION = 35;
+const WIDTH = '144px';
 
 /** Adds spaces around the marker if there are none, since markdown only recognizes it at the edge of a word. */
 export function wrapWithBlanks(text: string, start: number, end: number, marker: string) {
@@ -58,7 +59,9 @@ export function makeToolbar({ $injector, element, edits }: Editor) {
       const line = isShown ? selection.getRangeAt(selection.rangeCount - 1).getClientRects()[0] : undefined;
       const outline = line && element.getBoundingClientRect();
       toolbarPosition$.setValue(
-        outline ? { left: `${Math.max(line.x - outline.x, 0)}px`, top: `${line.y - outline.y - DISTANCE_ABOVE_SELECTION}px` } : null,
+        outline
+          ? { left: `clamp(0px, ${line.x - outline.x}px, 100% - ${WIDTH})`, top: `${line.y - outline.y - DISTANCE_ABOVE_SELECTION}px` }
+          : null,
       );
     }
     function onMouse({ type }: Event) {
