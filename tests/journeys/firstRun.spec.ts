@@ -6,7 +6,7 @@ import { inEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { confirmOnPage, openAs, phone, signUpOnPage, titles } from '../fixtures/screens';
+import { addField, confirmOnPage, openAs, phone, signUpOnPage, titles } from '../fixtures/screens';
 import { ask, logIn, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
@@ -171,6 +171,18 @@ test.describe('in the dark theme', () => {
     await click(page, 'Welcome, Mara', 'Continue');
     await followCoachMarks(page, [['Add Jobs', anchor('add-entry')]]);
     await expect(dialog(page, 'Add your own fields')).toBeVisible();
+    // the new field moves the line that the coach mark explains
+    await addField(page, 'Number', 'Cost');
+    await expect(async () => {
+      const [mark, line] = [
+        await dialog(page, 'Add your own fields').boundingBox(),
+        await page.locator(anchor('add-elements')).boundingBox(),
+      ];
+      expect(Math.max(mark!.y - line!.y - line!.height, line!.y - mark!.y - mark!.height), 'distance of the coach mark').toBeCloseTo(
+        15,
+        -0.5,
+      );
+    }).toPass({ timeout: 15_000 });
     await page.getByRole('button', { name: 'Skip the tour' }).click();
     await expect(page.locator('[class*="tavrin-onboarding-"]')).toHaveCount(0);
     await expect.poll(() => events.at(-1)).toBe('in-app-add-elements-aborted');

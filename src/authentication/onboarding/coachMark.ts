@@ -17,25 +17,18 @@ async function findAnchor(selector: string) {
   }
 }
 
-/** Waits until a dialog around the anchor has finished opening, because the coach mark is positioned only once. */
-async function waitUntilStill(anchor: HTMLElement) {
-  const animations = anchor.closest('.tavrin-ui-dialog-window')?.getAnimations({ subtree: true }) ?? [];
-  const ending = animations.filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY);
-  await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), wait(RETRIES * RETRY_DELAY_MS)]);
-}
-
 /**
  * Draws a frame around the anchor and cuts a hole into the tour's backdrop, so that the user can click the anchor. Returns a function
  * that removes both.
  */
-function highlight(anchor: HTMLElement, onClick?: () => void) {
+function highlight(anchor: HTMLElement, placeBubble: () => void, onClick?: () => void) {
   const frame = Object.assign(document.createElement('div'), { className: 'tavrin-onboarding-flow--highlighted', ariaHidden: 'true' });
   if (onClick) frame.addEventListener('click', onClick);
   else frame.style.pointerEvents = 'none';
   const backdrop = document.querySelector<HTMLElement>('.tavrin-onboarding-backdrop');
 
-  let request = 0;
-  // Update the position on every frame, because resizing the window and late content move the anchor.
+  // Update the positions on every frame, because the anchor moves with new entries, late content and the window's size.
+  let request = requestAnimationFrame(place);
   function place() {
     request = requestAnimationFrame(place);
     if (!anchor.isConnected) return;
@@ -43,8 +36,9 @@ function highlight(anchor: HTMLElement, onClick?: () => void) {
     Object.assign(frame.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
     const hole = [`${left}px ${top}px`, `${left}px ${bottom}px`, `${right}px ${bottom}px`, `${right}px ${top}px`, `${left}px ${top}px`];
     if (backdrop) backdrop.style.clipPath = `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${hole.join()})`;
+    // the buttons must stay within reach when the anchor is scrolled out of the window
+    if (left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight) placeBubble();
   }
-  place();
   document.body.append(frame);
   return () => {
     cancelAnimationFrame(request);
@@ -54,19 +48,24 @@ function highlight(anchor: HTMLElement, onClick?: () => void) {
 }
 
 const makeController = (anchor: HTMLElement, { event, onToggleCloneClicked, ...content }: CoachMarkOptions) =>
-  inject(['$dialog', '$rootScope', '$scope', 'TavrinOnboardingService'], ($dialog, $rootScope, $scope, { trackEvent }) => {
-    const [next, abort] = [() => $dialog.submit(NEXT), () => $dialog.cancel(ABORT)];
-    const endHighlight = highlight(anchor, onToggleCloneClicked && (() => onToggleCloneClicked({ next })));
-    $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
-      if (reasonToClose !== NEXT && reasonToClose !== ABORT) return;
-      endHighlight();
-      if (event) void trackEvent({ name: `in-app-${event}-${reasonToClose === NEXT ? 'completed' : 'aborted'}` });
-      if (reasonToClose === NEXT) resolve();
-      else reject();
-    });
-    onScopeEnd($scope, $rootScope.$on('tavrin-onboarding-flow:abort', abort), endHighlight);
-    expose($scope, { content, next, abort });
-  });
+  inject(
+    ['$dialog', '$element', '$rootScope', '$scope', 'tavrinUiDialogDropdownPositioning', 'TavrinOnboardingService'],
+    ($dialog, $element, $rootScope, $scope, positionDropdown, { trackEvent }) => {
+      const [next, abort] = [() => $dialog.submit(NEXT), () => $dialog.cancel(ABORT)];
+      const placeBubble = () =>
+        positionDropdown({ toggleElement: anchor, dropdownElement: $element.closest('.tavrin-ui-dialog'), showDropdownArrow: true });
+      const endHighlight = highlight(anchor, placeBubble, onToggleCloneClicked && (() => onToggleCloneClicked({ next })));
+      $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
+        if (reasonToClose !== NEXT && reasonToClose !== ABORT) return;
+        endHighlight();
+        if (event) void trackEvent({ name: `in-app-${event}-${reasonToClose === NEXT ? 'completed' : 'aborted'}` });
+        if (reasonToClose === NEXT) resolve();
+        else reject();
+      });
+      onScopeEnd($scope, $rootScope.$on('tavrin-onboarding-flow:abort', abort), endHighlight);
+      expose($scope, { content, next, abort });
+    },
+  );
 
 lazyModule('tavrin.onboarding').factory(
   'openUserInterfaceOnboardingDialog',
@@ -76,7 +75,6 @@ lazyModule('tavrin.onboarding').factory(
       isAborted = true;
     });
     const anchor = await findAnchor(selector);
-    if (anchor) await waitUntilStill(anchor);
     stopListening();
     if (isAborted) throw ABORT;
     if (!anchor) return console.error('FendraOnboardingFlow: toggleElement not found', selector);
