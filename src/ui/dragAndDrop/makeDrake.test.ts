@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { isPressClaimed } from '../../binding/directives/press';
 import { finger, mouse, type Point, pointIn } from '../../binding/testing/devices';
 import '../../framework/styleSheets';
 import type { DragEventName, DragOptions, Drake } from '../contracts';
@@ -207,4 +208,19 @@ test('on touch screens, an item is dragged after a long press; an immediate move
   await finger.move(pointIn('y', 0.2));
   await finger.up();
   expect(log).toEqual(['drag b list-a', 'drop b list-x list-a y', 'dragend b']);
+});
+
+test('on touch screens, a slow tap is a click', async () => {
+  start({}, ['drag', 'drop']);
+  const clicked: boolean[] = [];
+  page.addEventListener('click', ({ target }) => clicked.push(isPressClaimed(target)));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await finger.down(pointIn('b'));
+  vi.advanceTimersByTime(350);
+  vi.useRealTimers();
+  expect(drake.dragging).toBe(true);
+  await finger.up();
+  await vi.waitFor(() => expect(clicked).toEqual([false]));
+  expect(log).toEqual(['drag b list-a']);
+  expect(order()).toBe('abcd xyz');
 });

@@ -1,4 +1,4 @@
-import { claimPress } from '../../binding/directives/press';
+import { claimPress, releasePress } from '../../binding/directives/press';
 
 export interface Point {
   x: number;
@@ -24,6 +24,8 @@ interface Press {
   begin: Point;
   target: Element | undefined;
   carrier?: Carrier;
+  /** Whether the item has left its place. */
+  isMoved: boolean;
   lift?: () => void;
   end: () => void;
 }
@@ -64,6 +66,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     // the button was released outside the window
     if (event.pointerType === 'mouse' && event.buttons === 0 && pointerId !== undefined) return onRelease(event);
     const point = pointOf(event);
+    following.isMoved ||= isFar(begin, point, fingerTolerance);
     if (following.carrier) following.carrier.move(point);
     else if (event.pointerType !== 'mouse') {
       if (isFar(begin, point, fingerTolerance)) following.end();
@@ -74,9 +77,14 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
   };
   const onRelease = (event: PointerEvent) => {
     if (pointerId !== undefined && event.pointerId !== pointerId) return;
-    const { carrier } = following;
+    const { carrier, isMoved } = following;
     following.end();
     if (!carrier) return;
+    // a slow tap, which the browser still reports as a click
+    if (!isMoved && event.pointerType === 'touch') {
+      releasePress();
+      return carrier.abort();
+    }
     swallowClick();
     if (event.type === 'pointercancel') carrier.abort();
     else carrier.release();
@@ -95,6 +103,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     pointerId,
     begin,
     target,
+    isMoved: false,
     end() {
       for (const [name, listener] of Object.entries(listeners)) window.removeEventListener(name, listener, true);
       // touch events are sent to the element where they started, even if it was removed
@@ -155,7 +164,7 @@ export function listenToPresses(grabber: Grabber) {
 /** Moves an item with the pointer after code has started the drag. */
 export function carry(carrier: Carrier) {
   press?.end();
-  follow(undefined, { x: 0, y: 0 }).carrier = carrier;
+  Object.assign(follow(undefined, { x: 0, y: 0 }), { carrier, isMoved: true });
 }
 
 /** Ends a drag without a mouseup or touchend event. */

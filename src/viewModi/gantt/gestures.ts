@@ -295,7 +295,8 @@ export function startGestures({ $injector, scope, view, element, scroller, field
   }
   for (const press of presses) element.addEventListener(press, onPress);
   // While a finger drags something, it must not scroll the page, and its release must not count as a click.
-  const holdPage = (event: Event) => cancelDrag && event.cancelable && event.preventDefault();
+  const isSlowTap = ({ type }: Event) => type === 'touchend' && dndState$.getValue()?.clientXDelta === 0;
+  const holdPage = (event: Event) => cancelDrag && event.cancelable && !isSlowTap(event) && event.preventDefault();
   for (const type of ['touchmove', 'touchend']) element.addEventListener(type, holdPage, { passive: false });
   element.addEventListener('contextmenu', (event) => {
     const isByFinger = (event as PointerEvent).pointerType === 'touch';
