@@ -35,6 +35,10 @@ test('opens the search by keyboard, finds lists and entries, and remembers earli
 
   await page.keyboard.press('Control+f');
   await search.getByText('winter', { exact: true }).click();
+  await search.getByRole('link', { name: 'Winter lectures' }).click();
+  await expect(search, 'the list is already open').toBeHidden();
+  await page.keyboard.press('Control+f');
+  await search.getByText('winter', { exact: true }).click();
   await expect(search.getByText('Opening hours in winter')).toBeVisible();
   await search.getByRole('searchbox').click();
   // the first press clears the input

@@ -136,6 +136,16 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
       if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
     });
 
+  // A link to the present page changes no state, but the user wants to see that page.
+  element.on('click', 'a[href]', (event: JQuery.TriggeredEvent) => {
+    const link = event.currentTarget as HTMLAnchorElement;
+    if (isInline() || link.href !== location.href || TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return;
+    const { current, params } = $injector.get('$state');
+    const state = { ...current, name: current.name ?? '' };
+    const change: StateChange = { toState: state, toStateParams: params, fromState: state, fromStateParams: params };
+    if (controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
+  });
+
   const endOfBackButton = TavrinGlobalEventService.registerAndroidBackbuttonHandler(() => {
     const isOurs = isOnTop() && ['dropdown', 'modal'].includes(controller.mode$.getValue()!);
     if (isOurs && controller.allDialogs$.getValue().length > 1) controller.onBackButtonClicked(confirmDiscard);
