@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { topDialog } from '../fixtures/dialogs';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
@@ -523,6 +523,15 @@ test.describe('on a phone', () => {
       .getByRole('button', { name: /Save|Done/ })
       .tap();
     await expect.poll(wiki.readTours).toBe('At five');
+
+    const views = page.getByRole('button', { name: 'Wiki', exact: true });
+    await views.tap();
+    await topDialog(page).getByText('Wiki', { exact: true }).tap();
+    await expect(openDialogs(page), 'the view is already shown').toHaveCount(0);
+    await views.tap();
+    await topDialog(page).getByText('List', { exact: true }).tap();
+    await expect(titles(page).first()).toBeVisible();
+    await expect(details(page), 'the page was not opened as an entry').toHaveCount(0);
   });
 
   test('what was typed is there again after the system has ended the page', async ({ page, service }) => {

@@ -4,6 +4,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { View } from '../../shared/records';
+import { goToView } from './openView';
 
 lazyModule('tavrin.dialogs').factory(
   'CreateListViewDialog',
@@ -18,8 +19,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: true,
           dialogClassNames: ['tavrin-ui-dialog--large'],
           controller: inject(
-            ['$dialog', '$scope', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes'],
-            ($dialog, $scope, TavrinStore, TavrinUrlService, getTranslatedListViewModes) => {
+            ['$dialog', '$scope', 'CollectionService', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes'],
+            ($dialog, $scope, CollectionService, TavrinStore, TavrinUrlService, getTranslatedListViewModes) => {
               const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
               const selectedOption$ = ObservableValue(options[0]);
               expose($scope, { options, selectedOption$ });
@@ -33,8 +34,7 @@ lazyModule('tavrin.dialogs').factory(
                 const model = TavrinStore.listView({ listId: list.id, uuid: createUuid() });
                 // on failure the dialog stays open
                 const view = await TavrinStore.dispatch<View>(model.create({ type, name }));
-                if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId: view.shortId });
-                else TavrinUrlService.goToEntryState({ viewShortId: view.shortId });
+                void goToView(TavrinUrlService, CollectionService.getView(), view);
                 resolve(view);
               });
             },

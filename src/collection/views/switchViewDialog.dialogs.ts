@@ -6,6 +6,7 @@ import { listViewModi } from '../../shared/constants/views';
 import type { View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { goToView } from './openView';
 import { withoutEntries } from './withoutEntries';
 
 /** The settings of a view open as the next page of the dialog with the list of views. */
@@ -24,6 +25,7 @@ lazyModule('tavrin.dialogs').factory(
           containerKey,
           controller: inject(
             [
+              '$dialog',
               '$scope',
               'AuthenticationService',
               'CollectionService',
@@ -35,6 +37,7 @@ lazyModule('tavrin.dialogs').factory(
               'getTranslatedListViewModes',
             ],
             (
+              $dialog,
               $scope,
               AuthenticationService,
               CollectionService,
@@ -105,11 +108,12 @@ lazyModule('tavrin.dialogs').factory(
                   },
                 } satisfies DragAndDropConfiguration,
 
-                switchToView({ uuid, shortId: viewShortId, ...view }: ViewModel) {
+                switchToView(view: ViewModel) {
                   // if the page could not show its view, none is selected, so the user can choose any other
-                  if ((view as { isDisabled?: boolean }).isDisabled || selectedView$.getValue()?.uuid === uuid) return;
-                  if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId });
-                  else TavrinUrlService.goToEntryState({ viewShortId });
+                  const selected = selectedView$.getValue();
+                  if ((view as { isDisabled?: boolean }).isDisabled) return;
+                  if (selected?.uuid === view.uuid) $dialog.cancel();
+                  else void goToView(TavrinUrlService, selected, view);
                 },
                 getViewSettingsDialog: () =>
                   ViewSettingsDialog({ view: selectedView$.getValue() as ViewModel, list: CollectionService.getList() }),

@@ -5,11 +5,11 @@ import { followMissingRight, followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { listViewModi } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { maxWidthOfTab } from '../../shared/utils/views/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { goToView, keepsEntry } from './openView';
 import { withoutEntries } from './withoutEntries';
 
 interface Bindings {
@@ -22,8 +22,6 @@ interface Bindings {
  * one list.
  */
 const asRows = (list: List | null) => (list ? [list] : []);
-
-const showsPages = ({ type }: Pick<View, 'type'>) => type === listViewModi.WIKI || type === listViewModi.OUTLINE;
 
 /** Tabs for the views of a list: the user's own views, then the shared ones, then a menu for those that do not fit. */
 module('tavrin.viewModi').component('tavrinListViewTabs', {
@@ -86,21 +84,11 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
       );
 
-      /** Details stay open in the other view. A page of a wiki or outline does not, since other views would open its details. */
-      function keepsEntry(view: Pick<View, 'type'>) {
-        const { name } = TavrinUrlService.state$.getValue();
-        const from = selectedView$.getValue();
-        return name === TavrinUrlService.getEntryStateName() && !(from && showsPages(from) && !showsPages(view));
-      }
-
       function switchToView(view: View) {
-        const { uuid, shortId: viewShortId } = view;
+        const { uuid } = view;
         if (uuid === selectedView$.getValue()?.uuid) return;
         optimisticSelectedView$.setValue(views$.getValue().find((other) => other.uuid === uuid) ?? null);
-        const opening = keepsEntry(view)
-          ? TavrinUrlService.goToEntryState({ viewShortId })
-          : TavrinUrlService.goToViewState({ viewShortId });
-        opening.catch(() => {
+        goToView(TavrinUrlService, selectedView$.getValue(), view).catch(() => {
           // the user has stayed to finish a text
           if (optimisticSelectedView$.getValue()?.uuid === uuid) optimisticSelectedView$.setValue(selectedView$.getValue());
         });
@@ -111,7 +99,9 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         if (!TavrinGlobalEventService.didUserIntentToOpenContentInANewTab(event)) return false;
         event.preventDefault();
         TavrinUrlService.openInNewTab(
-          keepsEntry(view) ? TavrinUrlService.getEntryHref({ viewShortId }) : TavrinUrlService.getViewHref({ viewShortId }),
+          keepsEntry(TavrinUrlService, selectedView$.getValue(), view)
+            ? TavrinUrlService.getEntryHref({ viewShortId })
+            : TavrinUrlService.getViewHref({ viewShortId }),
         );
         return true;
       }
