@@ -4,6 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { ActionPayload } from '../../sdk/contracts';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile, DialogHandle, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
@@ -82,7 +83,7 @@ lazyModule('tavrin.controls.values').directive(
 
         /* ------------------------------------------------------------ uploads */
 
-        const queuedActions$ = control.setupObservableValue<QueuedAction[]>((current$) => {
+        const uploads$ = control.setupObservableValue<QueuedAction<ActionPayload<'UPLOAD_FILE_FOR_LIST_ENTRY'>>[]>((current$) => {
           const read = () => {
             const { listId, uuid } = listEntry$.getValue();
             const uploads = TavrinStore.getQueuedActionsFor({
@@ -95,6 +96,10 @@ lazyModule('tavrin.controls.values').directive(
           read();
           return TavrinStore.onQueueChange(read);
         });
+        // a file is stored shortly before its upload leaves the queue
+        const queuedActions$ = computed(control, [files$, uploads$], (files, uploads) =>
+          uploads.filter(({ payload }) => !files.some(({ uuid }) => uuid === payload.uuid)),
+        );
         const isEmpty$ = computed(control, [files$, queuedActions$], (files, uploads) => files.length === 0 && !uploads?.length);
 
         function uploadFilesForEntry(files: readonly ChosenFile[]) {
