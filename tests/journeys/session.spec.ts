@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { clientRuns, details, field, openAs, titles } from '../fixtures/screens';
-import { signUp } from '../fixtures/service';
+import { logIn, signUp } from '../fixtures/service';
 
 /** Calls a method of one of the client's AngularJS services, as the screens do. */
 const ask = async <Result>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Result> => {
@@ -40,7 +40,8 @@ test('signing in and out in one tab affects every tab, and survives a reload', a
 });
 
 test('signing out names what would be lost, and asks nothing if all is saved', async ({ page, service }) => {
-  const ada = await signUp(service);
+  const email = `ada.${Date.now()}@example.org`;
+  const ada = await signUp(service, 'Ada', { email });
   const list = await makeList(ada);
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
   const { uuid } = await makeEntry(ada, list, 'Boiler');
@@ -69,9 +70,17 @@ test('signing out names what would be lost, and asks nothing if all is saved', a
   await expect.poll(() => later.evaluate(() => JSON.stringify(localStorage))).toContain('Half-written');
   const other = await later.context().newPage();
   await other.goto('/logout');
-  await expect(other.getByRole('alertdialog', { name: 'Sign out anyway?' })).toContainText('Boiler: Half-written');
+  const otherQuestion = other.getByRole('alertdialog', { name: 'Sign out anyway?' });
+  await expect(otherQuestion).toContainText('Boiler: Half-written');
+  await otherQuestion.getByRole('button', { name: 'Sign out' }).click();
+  await expect(other).toHaveURL(/login/);
   await other.close();
-  await comment.fill('');
+  const message = later.getByRole('alertdialog', { name: 'You were signed out' });
+  await expect(message).toBeVisible();
+  await expect(message).not.toContainText('is kept');
+
+  await openAs(later, await logIn(service, email), list.path);
+  await expect(titles(later)).toHaveText(['Boiler']);
   await later.goto('/logout');
   await expect(later).toHaveURL(/login/);
 });

@@ -102,6 +102,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
         updateSettings: (settings: object) => settings,
       }),
       dispatch: vi.fn(() => $q.resolve()),
+      getQueue: () => [],
     };
     const injector = testInjector({
       provide: {
@@ -124,7 +125,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
         TavrinDesktopService: { isDesktopApp: () => false },
         TavrinGlobalEventService: { documentHasFocus$: hasFocus$ },
         TavrinHistoryService: { goBackToLastState },
-        TextDrafts: { removeAll: vi.fn() },
+        TextDrafts: { removeAll: vi.fn(), getKeys: () => [] },
         UserModelService: { changeTokensForMe },
         tavrinIsInsideAnIframe: false,
         tavrinIsInsideElectron: false,

@@ -305,6 +305,7 @@ module('kelbro.authentication').factory(
           isOwnChange = false;
           return wasOwnChange;
         },
+        hasUnsavedWork: () => $injector.get('TextDrafts').getKeys().length > 0 || TavrinStore.getQueue().length > 0,
         getTranslate: () => $translate.onReady().then(() => $translate.instant),
         getConfirmService: () => $injector.get('TavrinConfirmService'),
         goToLogout() {

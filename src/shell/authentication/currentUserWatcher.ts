@@ -10,6 +10,8 @@ interface Options {
   takeOwnChange: () => boolean;
   /** Waits until the texts of the current language are loaded. */
   getTranslate: () => PromiseLike<(id: string, values?: Record<string, unknown>) => string>;
+  /** Returns whether texts or changes of the user wait for the next sign-in. */
+  hasUnsavedWork: () => boolean;
   getConfirmService: () => Pick<TavrinConfirmService, 'alert'>;
   goToLogout: () => unknown;
   reload: () => void;
@@ -20,7 +22,8 @@ interface Question {
   title: string;
   text: string;
   button: string;
-  values?: Record<string, unknown>;
+  /** Called after `prepare`. */
+  values?: () => Record<string, unknown>;
   /** Called before the dialog opens. */
   prepare?: () => PromiseLike<unknown>;
   goOn: () => unknown;
@@ -48,10 +51,11 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     try {
       await prepare?.();
       const translate = await options.getTranslate();
+      const shown = values?.();
       await ignoreCancel(
         options
           .getConfirmService()
-          .alert({ title: translate(title), text: translate(text, values), okButtonText: translate(button, values) }),
+          .alert({ title: translate(title), text: translate(text, shown), okButtonText: translate(button, shown) }),
       );
       await goOn();
     } catch (error) {
@@ -66,6 +70,8 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
       title: 'AUTHENTICATION_DIALOGS.LOGGED_OUT',
       text: 'AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE',
       button: 'AUTHENTICATION_DIALOGS.LOGIN_AGAIN',
+      // signing out in another tab of this browser removes it
+      values: () => ({ isKept: options.hasUnsavedWork() }),
       prepare,
       // another user may have signed in in the meantime, and must not be signed out
       goOn: () => (store.accessToken().get() ? options.reload() : options.goToLogout()),
@@ -90,7 +96,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
         title: 'AUTHENTICATION_DIALOGS.LOGGED_IN',
         text: 'AUTHENTICATION_DIALOGS.LOGGED_IN_MESSAGE',
         button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',
-        values: { user: user.fullname },
+        values: () => ({ user: user.fullname }),
         goOn: options.reload,
       });
     } else if (user.id !== previous.id) {
@@ -98,7 +104,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
         title: 'AUTHENTICATION_DIALOGS.USER_CHANGED',
         text: 'AUTHENTICATION_DIALOGS.USER_CHANGED_MESSAGE',
         button: 'AUTHENTICATION_DIALOGS.CONTINUE_AS_USER',
-        values: { user: user.fullname, previousUser: previous.fullname },
+        values: () => ({ user: user.fullname, previousUser: previous.fullname }),
         async goOn() {
           await store.clearOfflineStorage();
           options.reload();

@@ -60,6 +60,7 @@ lazyModule('tavrin.dialogs').factory(
       'CollectionService',
       'CollectionServiceSelectedEntries',
       'SharedAppLogic',
+      'tavrinIsOnMobile',
       'TavrinStore',
       'TavrinUiDialogService',
       'utils',
@@ -71,6 +72,7 @@ lazyModule('tavrin.dialogs').factory(
       CollectionService,
       selection,
       SharedAppLogic,
+      tavrinIsOnMobile,
       TavrinStore,
       TavrinUiDialogService,
       utils,
@@ -114,7 +116,8 @@ lazyModule('tavrin.dialogs').factory(
               computed($scope, [count$], (count) =>
                 text(id, { count, entryName: utils.getListEntryNameForList({ list, plural: count !== 1 }) }),
               );
-            const [textBeforeKey, textAfterKey] = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1' }).split('$1');
+            const explanation = text('LIST_ARCHIVE_DIALOG.ARCHIVE_EXPLANATION', { key: '$1', hasKeyboard: !tavrinIsOnMobile });
+            const [textBeforeKey, textAfterKey] = explanation.split('$1');
 
             expose($scope, {
               ...archive,
