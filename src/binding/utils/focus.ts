@@ -74,9 +74,6 @@ export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
 /** Whether the key moves the selection or the text cursor. */
 export const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
 
-/** Whether the user's last input was a character. */
-export const isTyping = () => lastInput instanceof KeyboardEvent && lastInput.key.length === 1;
-
 /** Whether the user's last key was a shortcut, or Enter, which ends an edit. */
 export const isEditingByKey = () =>
   lastInput instanceof KeyboardEvent && (lastInput.key === 'Enter' || lastInput.altKey || lastInput.ctrlKey || lastInput.metaKey);

@@ -51,14 +51,9 @@ export function followPages({ $injector, scope, element, box, detailsArea, mode$
       void animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
     }),
   ];
-  let hasEnded = false;
   onScopeEnd(scope, () => {
-    hasEnded = true;
     for (const end of ends) end();
     uncoverPage();
   });
-  if (!$injector.get('tavrinIsOnMobile')) {
-    import('./lostFocus/catchLostFocus').then(({ catchLostFocus }) => hasEnded || ends.push(catchLostFocus(box)), console.info);
-  }
   return { uncoverPage: () => uncoverPage() };
 }

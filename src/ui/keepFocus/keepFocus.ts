@@ -1,14 +1,21 @@
 import { minBy } from 'lodash-es';
+import { detectBrowser } from '../../binding/browser';
+import { hasCommandKey, isTyped } from '../../binding/keys/typeAhead';
 import { findTabStops, getFocused, handFocusBack, isDeleteButton, isTextField, isUsingKeyboard } from '../../binding/utils/focus';
 import { isDialogWaitingForFocus } from '../dialogs/focus';
 
 /** In milliseconds. Most screens move the focus themselves, for example when they have loaded or when a dialog has opened. */
 const patience = 400;
+const dialogPage = '.tavrin-ui-dialog__page';
 
-/** The last focused element and its parents. Empty if it was clicked: its user does not need the focus. */
+/** The last focused element and its parents. */
 let path: HTMLElement[] = [];
+/** Whether that element was clicked. Outside of dialogs, its user does not need the focus. */
+let wasClicked = false;
 /** Where the focused element was when the last key was pressed. */
 let place: DOMRect | undefined;
+/** The text field that the user is typing into. Null after any key that is no character. */
+let typedInto: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 const isReachable = (element: HTMLElement) =>
@@ -17,15 +24,19 @@ const isReachable = (element: HTMLElement) =>
   !element.closest('[inert]') &&
   !element.matches(':disabled');
 
-/** After a task was ticked off, the checkbox of the next one is at the same place. */
-const distanceTo = (element: Element) => {
-  const { x, y } = element.getBoundingClientRect();
-  return place ? Math.hypot(x - place.x, y - place.y) : 0;
-};
+/** Whether another user has deleted the field that the user is typing into. A list may have selected its next entry instead. */
+const isFieldDeleted = () => typedInto?.isConnected === false && !isTextField(getFocused());
 
 function findNearest([lost, ...parents]: HTMLElement[]): HTMLElement | undefined {
   // A text field has been left on purpose.
   if (isReachable(lost) && !isTextField(lost)) return lost;
+  const href = lost.getAttribute('href');
+  /** After a task was ticked off, the checkbox of the next one is at the same place. A link that was opened may have moved. */
+  const distanceTo = (stop: Element) => {
+    if (href && stop.getAttribute('href') === href) return -1;
+    const { left, right, top, bottom } = stop.getBoundingClientRect();
+    return place ? Math.hypot(left - place.left, right - place.right, top - place.top, bottom - place.bottom) : 0;
+  };
   const main = document.querySelector('main');
   for (const parent of parents.filter(isReachable)) {
     // Nothing is left of that part of the page, such as the details of an entry. Its list has the entry as its only Tab stop.
@@ -41,30 +52,52 @@ function findNearest([lost, ...parents]: HTMLElement[]): HTMLElement | undefined
 
 function wait() {
   clearTimeout(timer);
-  timer = setTimeout(keepFocus, patience);
+  timer = setTimeout(() => wasClicked || keepFocus(), patience);
 }
 
 /**
  * Keyboard users lose their place if a key removes, hides or leaves the focused element, because the browser then starts at the top of the
  * page. Moves the focus to the nearest element instead, unless the screen does so itself.
  */
-function keepFocus() {
+function keepFocus(area: Element = document.body) {
   if (isDialogWaitingForFocus()) return wait();
-  if (path.length === 0 || !isUsingKeyboard() || getFocused()) return;
+  if (path.length === 0 || !isUsingKeyboard() || getFocused() || isFieldDeleted()) return;
   const nearest = findNearest(path);
-  if (nearest) handFocusBack(nearest);
+  if (nearest && area.contains(nearest)) handFocusBack(nearest);
 }
 
-window.addEventListener('focusin', () => {
-  path = [];
-  if (!isUsingKeyboard()) return;
-  for (let node = getFocused(); node; node = node.parentElement) path.push(node);
+/** The rest of a text whose field was deleted must not click a button or change anything else. It ends with Enter, Escape or Tab. */
+function ignoreTyping(event: KeyboardEvent) {
+  if (hasCommandKey(event) || event.altKey || /^F\d/.test(event.key)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  if (!['Enter', 'Escape', 'Tab'].includes(event.key)) return;
+  typedInto = null;
+  keepFocus();
+}
+
+function onKeyDown(event: KeyboardEvent) {
+  if (isFieldDeleted()) return ignoreTyping(event);
+  typedInto = isTyped(event) && isTextField(getFocused()) ? getFocused() : null;
+  place = path[0]?.getBoundingClientRect();
+  wait();
+}
+
+/** In a dialog, saving a value replaces its input by a row, and the next key may already be meant for it. */
+const observer = new MutationObserver(() => {
+  if (!path[0].isConnected) keepFocus(path.find((parent) => parent.matches(dialogPage)));
 });
-window.addEventListener(
-  'keydown',
-  () => {
-    place = path[0]?.getBoundingClientRect();
-    wait();
-  },
-  { capture: true, passive: true },
-);
+const { isPhone, isTablet } = detectBrowser();
+
+window.addEventListener('focusin', () => {
+  wasClicked = !isUsingKeyboard();
+  path = [];
+  for (let node = getFocused(); node; node = node.parentElement) path.push(node);
+  observer.disconnect();
+  const page = path[0]?.closest(dialogPage);
+  if (page && !isPhone && !isTablet) observer.observe(page, { childList: true, subtree: true });
+});
+// A click ends an edit, and a long list removes the field when it is scrolled away.
+for (const type of ['pointerdown', 'wheel']) window.addEventListener(type, () => (typedInto = null), { capture: true, passive: true });
+// After the listeners of the window, which delay keys until their field has opened.
+document.addEventListener('keydown', onKeyDown, { capture: true });
