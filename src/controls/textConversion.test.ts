@@ -54,6 +54,7 @@ test.each<[TextType, TextType, string | null, string, keepsLinebreaks?: boolean]
   [MARKDOWN, PLAIN, 'a &lt; b\nc', 'a < b\nc'],
   [MARKDOWN, PLAIN, '**half** $$\\frac{1}{2} < 1$$', 'half $$\\frac{1}{2} < 1$$'],
   [MARKDOWN, HTML, 'a\nb', '<p>a b</p>\n', false],
+  [HTML, PLAIN, '<table><tr><td>1</td></tr></table><div>a</div><ul><li>b<ul><li>c</li></ul></li></ul>', '1 a b c', false],
   [HTML, MARKDOWN, '<h3>Plan</h3><p>a <strong>b</strong></p><script>x</script>', '### Plan\n\na **b**'],
   [HTML, MARKDOWN, '<a href="https://x.test" title="t">a</a>', '[a | t](https://x.test)'],
   [HTML, MARKDOWN, '<a tavrin-inline="x" href="/i/1/2">a</a>', '<a tavrin-inline="x" href="/i/1/2">a</a>'],

@@ -20,7 +20,8 @@ const replaceBreakElements = (html: string, replacement: string) => html.replace
 const replaceLineBreaks = (text: string, replacement: string) => text.replace(/\r\n|\r|\n/g, replacement);
 
 /** Separates blocks, so that their words do not run together on a single line. */
-const separateBlocks = (html: string) => html.replace(/(<\/(?:p|div|h\d|li|blockquote|pre|t[rdh])>)(?=<[a-z])/gi, '$1 ');
+const separateBlocks = (html: string) =>
+  html.replace(/(<\/(?:p|div|h\d|[ou]l|li|blockquote|pre|table|t[rdh])>)(?=<[a-z])|(?<=[^\s>])(?=<(?:[ou]l|table)[\s>])/gi, '$1 ');
 const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
   decodeEntities(removeTags(keepsLinebreaks ? replaceBreakElements(html, '\n') : replaceBreakElements(separateBlocks(html), ' ')));
 
