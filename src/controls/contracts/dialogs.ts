@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
-import type { DialogHandle, DialogSubject, TextEdit, TextValue } from '../../ui/contracts';
+import type { DialogHandle, DialogSubject, TextDraft, TextEdit, TextValue } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DateEditResult, LateText } from './values';
 
@@ -35,6 +35,8 @@ export interface RichTextParameters {
    * with the given function.
    */
   startEdit: (scope: angular.IScope, show: (text: TextValue) => void) => TextEdit;
+  /** Opens the dialog again with the discarded text, if the next key is Ctrl+Z. */
+  reopen?: (draft: TextDraft) => void;
   /** Only for `hideHeaderForSingleLinePlainText`. */
   text?: string | null;
   textType?: TextType;

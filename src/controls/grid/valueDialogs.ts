@@ -196,6 +196,10 @@ lazyModule('tavrin.controls.grid').factory(
           )({
             title: titleOf(target),
             startEdit,
+            reopen(draft) {
+              $injector.get('TextDrafts').set(entryTextPlace(listEntry, listElement), draft);
+              dialogs.text({ ...target, text: stored.text, textType, isFullScreen, isQuickEdit });
+            },
             text,
             textType,
             defaultTextType,

@@ -17,6 +17,7 @@ const parameterDescriptions = {
   title: { type: 'string' },
   about: { type: ['object', 'undefined'] },
   startEdit: { type: 'function' },
+  reopen: { type: ['function', 'undefined'] },
   allowSwitchingTextType: { type: 'boolean', default: true },
   uploadFile: { type: ['function', 'undefined'] },
   addText: { type: ['function', 'undefined'] },
@@ -36,7 +37,7 @@ interface Result extends TextValue {
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService'], (tavrinLazyLoad, TavrinUiDialogService) => (parameters) => {
-    const { title, about, startEdit, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } =
+    const { title, about, startEdit, reopen, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } =
       validateParameters(parameters, parameterDescriptions);
     const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !text?.includes('\n');
 
@@ -48,47 +49,52 @@ lazyModule('tavrin.dialogs').factory(
       showHeader: !isOneLine,
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
-      controller: inject(['$dialog', '$element', '$scope', 'TavrinConfirmService'], ($dialog, $element, $scope, TavrinConfirmService) => {
-        const { textApi, showMerged } = connectTextApi({
-          getText: () => edit.getText(),
-          setText: (change) => edit.setText(change),
-          getEdit: () => edit,
-        });
-        const edit = startEdit($scope, showMerged);
-        let isHandedOver = false;
+      controller: inject(
+        ['$dialog', '$element', '$scope', 'TavrinConfirmService', 'TextEditing'],
+        ($dialog, $element, $scope, TavrinConfirmService, TextEditing) => {
+          const { textApi, showMerged } = connectTextApi({
+            getText: () => edit.getText(),
+            setText: (change) => edit.setText(change),
+            getEdit: () => edit,
+          });
+          const edit = startEdit($scope, showMerged);
+          let isHandedOver = false;
 
-        $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
-          const handOver = async () => {
-            // the question gives the focus back to the text, and not to the button, so that the user can go on writing
-            if (edit.hasConflict()) $element[0].querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
-            if (!(await edit.end())) return;
-            isHandedOver = true;
-            resolve({ ...edit.getText(), defaultTextType });
-          };
-          const discard = () => {
-            edit.discard();
-            reject();
-          };
-          if (reasonToClose === escKeyPress) {
-            if (!edit.isChanged()) return discard();
-            const answer = await TavrinConfirmService.askToSave();
-            if (answer === 'save') return handOver();
-            return answer === 'discard' && discard();
-          }
-          if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
-          return discard();
-        });
+          $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
+            const handOver = async () => {
+              // the question gives the focus back to the text, and not to the button, so that the user can go on writing
+              if (edit.hasConflict()) $element[0].querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
+              if (!(await edit.end())) return;
+              isHandedOver = true;
+              resolve({ ...edit.getText(), defaultTextType });
+            };
+            const discard = () => {
+              const draft = reopen && edit.isChanged() ? { ...edit.getText(), former: edit.getFormer() } : undefined;
+              edit.discard();
+              reject();
+              if (draft) TextEditing.onUndo(() => reopen?.(draft));
+            };
+            if (reasonToClose === escKeyPress) {
+              if (!edit.isChanged()) return discard();
+              const answer = await TavrinConfirmService.askToSave();
+              if (answer === 'save') return handOver();
+              return answer === 'discard' && discard();
+            }
+            if (isSubmit || [clickOutside, stateChange, swipeToDismiss].includes(reasonToClose as never)) return handOver();
+            return discard();
+          });
 
-        expose($scope, {
-          allowSwitchingTextType,
-          uploadFile,
-          showButtons: look.showButtons,
-          textApi: {
-            ...textApi,
-            addText: (late: LateText) => isHandedOver && addText?.(late),
-          },
-        });
-      }),
+          expose($scope, {
+            allowSwitchingTextType,
+            uploadFile,
+            showButtons: look.showButtons,
+            textApi: {
+              ...textApi,
+              addText: (late: LateText) => isHandedOver && addText?.(late),
+            },
+          });
+        },
+      ),
     });
     return dialog;
   }),

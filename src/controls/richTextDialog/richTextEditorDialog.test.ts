@@ -11,10 +11,12 @@ import './richTextEditorDialog.dialogs';
 let kit: ReturnType<typeof dialogKit>;
 const askToSave = vi.fn();
 const load = vi.fn(async () => ({}));
+const onUndo = vi.fn();
 
 beforeEach(() => {
   askToSave.mockReset();
-  kit = dialogKit({ TavrinConfirmService: { askToSave }, tavrinLazyLoad: { load } });
+  onUndo.mockReset();
+  kit = dialogKit({ TavrinConfirmService: { askToSave }, tavrinLazyLoad: { load }, TextEditing: { onUndo } });
   (kit.injector as any).loadNewModules(['kelbro.ui.controls', 'tavrin.dialogs']);
 });
 
@@ -35,7 +37,7 @@ function makeEdit({ hasConflict = false } = {}) {
   };
 }
 
-async function open({ edit = makeEdit(), ...more }: { edit?: TextEdit; startEdit?: RichTextParameters['startEdit'] } = {}) {
+async function open({ edit = makeEdit(), ...more }: { edit?: TextEdit } & Partial<Pick<RichTextParameters, 'reopen' | 'startEdit'>> = {}) {
   const dialog = kit.injector.get('RichTextEditorDialog')({ title: 'Notes', defaultTextType: 'html', startEdit: () => edit, ...more });
   const outcome: { result?: unknown; reason?: unknown } = {};
   dialog.open().then(
@@ -72,6 +74,16 @@ test.each<[name: string, reason: string | null, answer: string, expected: object
   expect(askToSave).toHaveBeenCalledTimes(reason === escKeyPress ? 1 : 0);
   dialog.submit();
   await kit.closed();
+});
+
+test('an undo right after Cancel opens the dialog again with the discarded text', async () => {
+  const reopen = vi.fn();
+  const { dialog, textApi } = await open({ reopen });
+  textApi.setText('two');
+  dialog.cancel(cancelButtonClicked);
+  await kit.closed();
+  onUndo.mock.calls[0][0]();
+  expect(reopen).toHaveBeenCalledWith(expect.objectContaining({ text: 'two', textType: 'plain' }));
 });
 
 test('without a change, Escape closes the dialog', async () => {

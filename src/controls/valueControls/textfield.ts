@@ -63,6 +63,7 @@ lazyModule('tavrin.controls.values').directive(
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
       'TavrinStore',
+      'TextDrafts',
       'TextEditing',
       'TextfieldControlService',
       'utils',
@@ -76,6 +77,7 @@ lazyModule('tavrin.controls.values').directive(
       tavrinIsOnMobile,
       tavrinLazyLoad,
       TavrinStore,
+      TextDrafts,
       TextEditing,
       TextfieldControlService,
       utils,
@@ -295,6 +297,45 @@ lazyModule('tavrin.controls.values').directive(
         const readInfo = () => isTextfieldInfoDismissed$.setValue(Boolean(AuthenticationService.getUserSettings().textfieldInfoDismissed));
         const openEditorDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
 
+        async function openFullscreen(event?: Event) {
+          stopWaitingForEditor();
+          const edited = control.controlMode$.getValue() === ControlModi.EDIT && edit ? edit : startEdit();
+          const { name, businessData } = listElement$.getValue();
+          isDiscarded = false;
+          // prevents the entry details from starting an edit
+          event?.preventDefault();
+          // the dialog continues with the typed text
+          showInDialog = noop;
+          $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
+          const ended = new AbortController();
+          try {
+            const escaped = tavrinIsOnMobile ? [] : [holdKeysForLargeWindow(ended.signal)];
+            const { listId, uuid } = listEntry$.getValue();
+            const opening = openEditorDialog({
+              title: name,
+              about: { listId, entryUuid: uuid },
+              defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
+              uploadFile,
+              addText,
+              startEdit(_scope, show) {
+                showInDialog = show;
+                return edited;
+              },
+              reopen(draft) {
+                TextDrafts.set(getDraftKey(), draft);
+                void openFullscreen();
+              },
+            });
+            const dialog = await Promise.race([opening, ...escaped]);
+            await ignoreCancel(dialog.open());
+          } catch {
+            // The loader has reported the failure. Save the typed text, as at the end of any edit.
+            await edited.end();
+          }
+          ended.abort();
+          showInDialog = undefined;
+        }
+
         expose(control, {
           restrictedHeight,
           displayText$,
@@ -333,41 +374,7 @@ lazyModule('tavrin.controls.values').directive(
             if (hasEnded === false) isDiscarded = false;
             return hasEnded;
           },
-
-          async openFullscreen(event?: Event) {
-            stopWaitingForEditor();
-            const edited = control.controlMode$.getValue() === ControlModi.EDIT && edit ? edit : startEdit();
-            const { name, businessData } = listElement$.getValue();
-            isDiscarded = false;
-            // prevents the entry details from starting an edit
-            event?.preventDefault();
-            // the dialog continues with the typed text
-            showInDialog = noop;
-            $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
-            const ended = new AbortController();
-            try {
-              const escaped = tavrinIsOnMobile ? [] : [holdKeysForLargeWindow(ended.signal)];
-              const { listId, uuid } = listEntry$.getValue();
-              const opening = openEditorDialog({
-                title: name,
-                about: { listId, entryUuid: uuid },
-                defaultTextType: (businessData as { textType?: TextType }).textType ?? textTypes.PLAIN,
-                uploadFile,
-                addText,
-                startEdit(_scope, show) {
-                  showInDialog = show;
-                  return edited;
-                },
-              });
-              const dialog = await Promise.race([opening, ...escaped]);
-              await ignoreCancel(dialog.open());
-            } catch {
-              // The loader has reported the failure. Save the typed text, as at the end of any edit.
-              await edited.end();
-            }
-            ended.abort();
-            showInDialog = undefined;
-          },
+          openFullscreen,
         });
       }),
   ),
