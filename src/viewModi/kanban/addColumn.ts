@@ -85,7 +85,7 @@ export function drawAddControl(context: BoardContext, axis: Axis): HTMLElement {
   const element = context.model.getElement(axis) as ListElement;
   const isCategories = context.model.categoryOf(element).name === 'Categories';
   const label = isCategories
-    ? $translate.instant('KANBAN_VIEW.KANBAN_ACTIONS.ADD_CATEGORY', { category: element.name })
+    ? $translate.instant(`KANBAN_VIEW.KANBAN_ACTIONS.${axis === 'x' ? 'ADD_CATEGORY' : 'ADD_SECTION'}`, { category: element.name })
     : $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST');
 
   const button = drawElement('button', classes.header, drawIcon('tvi tvi-add'), drawElement('span', 'tavrin-one-line-ellipsis', label));
