@@ -12,7 +12,7 @@ import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/entries/sorting';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
-import type { ViewModel } from '../../workspaces/contracts';
+import type { SaveOptions, ViewModel } from '../../workspaces/contracts';
 import type { TimeAxisSettings } from '../timeAxis/endlessAxis';
 import type { WorkloadRules } from '../timeAxis/workload';
 import { followConnectedEntries } from './connectedEntries';
@@ -80,7 +80,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   onScopeEnd(scope, ObservableValue.stream([listElements$, view$], updateColumns));
 
   /** The store reports a failed save. */
-  const saveView = () => void view.save().catch(() => {});
+  const saveView = (options?: SaveOptions) => void view.save(options).catch(() => {});
 
   const { isOnMobilePhone } = $injector.get('$rootScope');
   return {
@@ -119,9 +119,9 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
     getCategoryName,
     getFilterBuilder: () => makeFilterTreeBuilder({ listElements: listElements$.getValue(), elementcategories }),
     saveView,
-    saveSettings(settings: GanttViewSettings) {
+    saveSettings(settings: GanttViewSettings, options?: SaveOptions) {
       view.extendSettings<GanttViewSettings>(settings);
-      saveView();
+      saveView(options);
     },
   };
 }

@@ -236,8 +236,10 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
 
         showCriticalPaths$: schedule.showCriticalPaths$,
         showResourcePlanning$,
-        toggleShowCriticalPath: () => fields.saveSettings({ showCriticalPaths: !schedule.showCriticalPaths$.getValue() }),
-        toggleShowResourcePlanning: () => fields.saveSettings({ showResourcePlanning: !showResourcePlanning$.getValue() }),
+        toggleShowCriticalPath: () =>
+          fields.saveSettings({ showCriticalPaths: !schedule.showCriticalPaths$.getValue() }, { addToUndoStack: false }),
+        toggleShowResourcePlanning: () =>
+          fields.saveSettings({ showResourcePlanning: !showResourcePlanning$.getValue() }, { addToUndoStack: false }),
         fieldChoices: [
           fieldChoice('dateElementShortId', 'Date', 'DATE', dateElement$),
           fieldChoice('secondaryDateElementShortId', 'Date', 'SECONDARY_DATE', fields.secondaryDateElement$, true),

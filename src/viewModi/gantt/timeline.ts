@@ -32,7 +32,6 @@ export function makeTimeline({ $injector, scope, view }: GanttContext, fields: G
     $injector,
     scope,
     view,
-    saveView: fields.saveView,
     defaultUnit: 'week',
     rowHeight: ROW_HEIGHT,
     rowCount$: computed(scope, [rows.rows$, fields.canCreateListEntries$], ({ length }, canCreate) => length + (canCreate ? 2 : 1)),

@@ -25,7 +25,6 @@ interface Options {
   scope: angular.IScope;
   /** Stores the unit and the zoom in its settings. */
   view: ViewModel;
-  saveView(): unknown;
   defaultUnit: Unit;
   rowHeight: number;
   /** Includes the header. */
@@ -37,7 +36,7 @@ interface Options {
 }
 
 export function makeEndlessAxis(options: Options) {
-  const { $injector, scope, view, saveView, defaultUnit, rowHeight, rowCount$ } = options;
+  const { $injector, scope, view, defaultUnit, rowHeight, rowCount$ } = options;
   const { totalWidthOfFixedColumns$, viewportWidth$, viewportHeight$ } = options;
   const { isOnMobile } = $injector.get('$rootScope');
   const settings = view.getSettings<TimeAxisSettings>();
@@ -133,7 +132,8 @@ export function makeEndlessAxis(options: Options) {
     );
   }
 
-  const saveSoon = debounce(saveView, 500);
+  // The store reports a failed save. Undo is for changes of the content, so it skips the zoom.
+  const saveSoon = debounce(() => void view.save({ addToUndoStack: false }).catch(() => {}), 500);
   onScopeEnd(
     scope,
     ObservableValue.onChange([unit$, zoom$], (unit, zoomFactor) => {

@@ -59,7 +59,6 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         $injector,
         scope: $scope,
         view,
-        saveView: () => frame.saveSettings({}),
         defaultUnit: 'day',
         rowHeight: ROW_HEIGHT,
         rowCount$: computed($scope, [data.users$], ({ length }) => length + 1),
