@@ -21,6 +21,17 @@ test('keys that are pressed during a step are sent in order to the element that 
   await expect.poll(() => press('e')).toBe(true);
 });
 
+test('Ctrl+End is held with its modifier, and moves the caret to the end of the text', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.value = 'one\ntwo';
+  field.focus();
+  field.setSelectionRange(0, 0);
+  holdKeysDuring(async () => {});
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', ctrlKey: true, bubbles: true, cancelable: true }));
+  press('s');
+  await expect.poll(() => field.value).toBe('one\ntwos');
+});
+
 test('drops keys if their target does not appear, and releases the keyboard', async () => {
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();

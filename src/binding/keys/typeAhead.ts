@@ -16,6 +16,8 @@ const movements: Record<string, Movement | undefined> = {
   Home: ['backward', 'lineboundary'],
   End: ['forward', 'lineboundary'],
 };
+/** How far these keys move the caret together with Ctrl. */
+const largerUnits: Record<string, string | undefined> = { character: 'word', lineboundary: 'documentboundary' };
 const editingKeys = new Set(['Enter', 'Tab', 'Backspace', 'Delete', 'Escape', ...Object.keys(movements)]);
 /** Shortcuts with Ctrl or Cmd. All others are handled by the browser, and pasting is delayed with its own event. */
 const editingShortcuts = new Set('abiyzo.,<>');
@@ -64,7 +66,7 @@ function runDefaultAction(event: KeyboardEvent): boolean {
   const movement = movements[key];
   if (movement) {
     const [direction, granularity] = movement;
-    selection?.modify(shiftKey ? 'extend' : 'move', direction, byWord && granularity === 'character' ? 'word' : granularity);
+    selection?.modify(shiftKey ? 'extend' : 'move', direction, (byWord && largerUnits[granularity]) || granularity);
   } else if (key === 'Backspace' || key === 'Delete') {
     if (byWord && selection?.isCollapsed) selection.modify('extend', key === 'Delete' ? 'forward' : 'backward', 'word');
     runEditCommand(key === 'Delete' ? 'forwardDelete' : 'delete');
