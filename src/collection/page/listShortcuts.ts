@@ -50,6 +50,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       const latest = SelectedEntries.getSelectAllFlag(ofList()) ? undefined : SelectedEntries.getSelectedListEntryUuids(ofList()).at(-1);
       if (latest) restOnEntry(latest, getList(), SelectedEntries);
       SelectedEntries.resetSelection(ofList());
+      SelectedEntries.setEntrySelectionModeActive({ ...ofList(), active: false });
       SelectedEntries.resetElementSelection(ofList());
       const viewType = CollectionService.getView()?.type;
       const isEntryOpen = Boolean($injector.get('$state').params.entryAllId);
