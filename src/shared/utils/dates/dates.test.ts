@@ -190,7 +190,7 @@ test('the range of a date filter', () => {
   expect(error).toHaveBeenCalledWith('Unsupported date filter type', 99);
 });
 
-test('recurring events keep their local time when daylight saving time starts', () => {
+test('recurring events keep their local time when daylight saving time starts or ends', () => {
   const rule = {
     dateTimeStart: '2024-03-09T14:00:00.000Z',
     frequency: 'daily',
@@ -206,6 +206,11 @@ test('recurring events keep their local time when daylight saving time starts', 
   expect(calculator.after(moment(all[0]), true)?.toISOString()).toBe(all[0]);
   expect(calculator.before(moment(all[1]))?.toISOString()).toBe(all[0]);
   expect(calculator.after(moment(all[2]))).toBe(null);
+
+  // this local time comes twice: the first one counts
+  const atNight = { ...rule, dateTimeStart: '2024-11-02T05:30:00.000Z', until: '2024-11-03' };
+  const [, second] = createRRule({ rule: atNight, recurrenceRuleType: RRule }).between('2024-11-01', '2024-12-01');
+  expect(second.toISOString()).toBe('2024-11-03T05:30:00.000Z');
 
   const lastFridays = createRRule({
     rule: { dateTimeStart: '2024-01-26', frequency: 'monthly', interval: 1, byDay: [{ weekday: 'FR', nth: -1 }], count: 3 },

@@ -48,7 +48,8 @@ export function createRRule({
 }): OccurrenceCalculator {
   const zone = zoneOf(rule);
   const toFloating = (date: MomentInput) => moment.tz(date, zone).utc(true).toDate();
-  const fromFloating = (date: Date) => moment.utc(date).tz(zone, true);
+  // of an hour that comes twice when daylight saving time ends, `moment.tz` takes the first one, as calendars do
+  const fromFloating = (date: Date) => moment.tz(date.toISOString().slice(0, -1), zone);
 
   const start = toFloating(rule.dateTimeStart);
   const options: Partial<Options> = {
