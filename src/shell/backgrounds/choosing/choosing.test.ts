@@ -79,7 +79,7 @@ test('an uploaded picture keeps the dark theme', async () => {
 test('selects a new picture immediately; failures are shown and change nothing', async () => {
   const create = vi.fn(async ({ fileId }: { fileId: string }) => ({ id: 7, fileId }));
   const dismiss = vi.fn();
-  const toast = vi.fn((_options: { message: string }) => ({ dismiss }));
+  const toast = vi.fn((_options: { title?: string; message: string }) => ({ dismiss }));
   const select = vi.fn();
   const backgrounds$ = ObservableValue<any[]>([catalogue[5]]);
   const logic = testInjector({
@@ -97,12 +97,13 @@ test('selects a new picture immediately; failures are shown and change nothing',
   expect(select.mock.calls).toEqual([[{ id: 7, fileId: 'f' }]]);
   expect(backgrounds$.getValue().map(({ id }) => id)).toEqual([6, 7]);
 
-  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   create.mockRejectedValue(new Error('too large'));
   await logic.uploadBackgroundImage(new File([], 'b.png'));
-  errors.mockRestore();
   await logic.deleteCustomBackground(catalogue[5]);
-  expect(toast.mock.calls.map(([{ message }]) => message)).toEqual(['BACKGROUNDS.ERRORS.UPLOAD_FAILED', 'In use']);
+  expect(toast.mock.calls.map(([{ title, message }]) => [title, message])).toEqual([
+    [undefined, 'BACKGROUNDS.ERRORS.UPLOAD_FAILED'],
+    ['BACKGROUNDS.ERRORS.DELETE_FAILED', 'In use'],
+  ]);
   expect(dismiss, 'the message of the first failure').toHaveBeenCalledOnce();
   expect(backgrounds$.getValue()).toHaveLength(2);
 });

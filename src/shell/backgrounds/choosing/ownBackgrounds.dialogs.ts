@@ -1,9 +1,8 @@
 import type { ObservableValue } from '../../../binding/contracts';
-import { makeFailureToast } from '../../../binding/failureToast';
+import { startAttempt } from '../../../binding/failureToast';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
-import { describedError } from '../../../shared/utils/errorOf';
 
 interface Options {
   /** The displayed backgrounds, which the returned functions update. */
@@ -25,52 +24,50 @@ declare module '../../../framework/injectables' {
   }
 }
 
+/** The message about a failure goes with the next attempt, whichever it is. */
+const action = 'change own backgrounds';
+
 lazyModule('tavrin.dialogs').factory(
   'OwnBackgroundsLogic',
   inject(
     ['$injector', '$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService'],
     ($injector, $translate, BackgroundsService, TavrinConfirmService, TavrinFileUploadService): OwnBackgroundsLogic =>
-      ({ backgrounds$, create, select }) => {
-        const failure = makeFailureToast($injector, 'BACKGROUNDS.ERRORS.DELETE_FAILED');
+      ({ backgrounds$, create, select }) => ({
+        change: (changes) =>
+          BackgroundsService.updateBackground(changes).then(
+            (changed) =>
+              backgrounds$.setValue(backgrounds$.getValue().map((background) => (background.id === changed.id ? changed : background))),
+            // no message is needed, because the user can see that the image has not changed
+            (error) => console.error(error),
+          ),
 
-        return {
-          change: (changes) =>
-            BackgroundsService.updateBackground(changes).then(
-              (changed) =>
-                backgrounds$.setValue(backgrounds$.getValue().map((background) => (background.id === changed.id ? changed : background))),
-              // no message is needed, because the user can see that the image has not changed
-              (error) => console.error(error),
-            ),
+        async uploadBackgroundImage(file) {
+          if (!file) return;
+          const tellFailure = startAttempt($injector, { action, textId: 'BACKGROUNDS.ERRORS.UPLOAD_FAILED' });
+          try {
+            const { shortId } = await TavrinFileUploadService.uploadUserFile({ file });
+            const background = await create({ fileId: shortId });
+            backgrounds$.setValue([...backgrounds$.getValue(), background]);
+            await select(background);
+          } catch (error) {
+            tellFailure(error);
+          }
+        },
 
-          async uploadBackgroundImage(file) {
-            if (!file) return;
-            failure.clear();
-            try {
-              const { shortId } = await TavrinFileUploadService.uploadUserFile({ file });
-              const background = await create({ fileId: shortId });
-              backgrounds$.setValue([...backgrounds$.getValue(), background]);
-              await select(background);
-            } catch (error) {
-              console.error(error);
-              failure.show(describedError($translate.instant('BACKGROUNDS.ERRORS.UPLOAD_FAILED')));
-            }
-          },
-
-          async deleteCustomBackground(background) {
-            const isConfirmed = await TavrinConfirmService.confirmDelete({
-              title: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TITLE'),
-              text: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TEXT'),
-            }).catch(() => false);
-            if (!isConfirmed) return;
-            failure.clear();
-            try {
-              await BackgroundsService.deleteBackground(background);
-              backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
-            } catch (error) {
-              failure.show(error);
-            }
-          },
-        };
-      },
+        async deleteCustomBackground(background) {
+          const isConfirmed = await TavrinConfirmService.confirmDelete({
+            title: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TITLE'),
+            text: $translate.instant('BACKGROUNDS.CONFIRM_DELETE.TEXT'),
+          }).catch(() => false);
+          if (!isConfirmed) return;
+          const tellFailure = startAttempt($injector, { action, textId: 'BACKGROUNDS.ERRORS.DELETE_FAILED' });
+          try {
+            await BackgroundsService.deleteBackground(background);
+            backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
+          } catch (error) {
+            tellFailure(error);
+          }
+        },
+      }),
   ),
 );
