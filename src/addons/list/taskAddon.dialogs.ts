@@ -111,6 +111,8 @@ lazyModule('tavrin.dialogs').factory(
             if (isCancel) return reject();
             // with the same category for both, entries could never be marked as done
             if (savingInProgress$.getValue() || isAmbiguous$.getValue()) return;
+            if (lacksElement$.getValue()) await createElement();
+            if (lacksElement$.getValue()) return;
             const [element, todo, done] = [element$.getValue(), todo$.getValue(), done$.getValue()];
             if (!element || !todo || !done) return reject();
             const current = getTaskData({ list, listElements: listElements$.getValue(), elementcategories, appType });

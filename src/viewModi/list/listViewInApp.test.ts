@@ -114,3 +114,12 @@ test('the words of the page follow when somebody turns the list into a task list
   await expect.element(page.getByText('1 task')).toBeVisible();
   await expect.element(page.getByRole('textbox', { name: 'Add a task…' })).toBeVisible();
 });
+
+test('a list without labels becomes a task list by one click', async () => {
+  const list = await makeList(app.user, { titles: ['Sweep'] });
+  await app.open(list.path);
+  await page.getByText('Turn this list into a task list').click();
+  await expect.element(page.getByText('Add a label field')).toBeVisible();
+  await page.getByRole('button', { name: 'Enable' }).click();
+  await expect.element(page.getByText('1 task')).toBeVisible();
+});
