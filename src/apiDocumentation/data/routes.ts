@@ -19,7 +19,7 @@ const calendarConnection: Fields = {
   provider: ['string', 'The calendar provider.', 'google'],
   'calendarId?': ['string', 'An existing calendar.'],
   'calendarName?': ['string', 'The name of a calendar to create, in place of `calendarId`.'],
-  refreshToken: ['string', 'From "Connect OAuth calendar provider".'],
+  refreshToken: ['string', 'From "Connect OAuth calendar provider".', 'google-1'],
   fromDate: ['DateString', 'The oldest date from which entries are synchronized, or `null`.'],
   titleElementId: ['ID', "The element that takes an event's title."],
   dateElementId: ['ID', "The element that takes an event's date."],
