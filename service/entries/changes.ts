@@ -298,10 +298,14 @@ export function changeEntry(
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
     ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),
   };
-  const after = writeEntry(before.id, { ...values, ...own, ...writtenBy() });
+  const current = found(getEntry(before.id));
+  const changes: Record<string, unknown> = { ...values, ...own };
+  // clients load again what has a new timestamp, and webhooks report it
+  if (Object.keys(changes).every((key) => isEqual(current[key] ?? null, changes[key]))) return current;
+  const after = writeEntry(before.id, { ...changes, ...writtenBy() });
   const toggledWith = followUp(list, before, after);
   const entry = found(getEntry(before.id));
-  const changedKeys = Object.keys({ ...values, ...own }).filter((key) => !isEqual(before[key], entry[key]));
+  const changedKeys = Object.keys(changes).filter((key) => !isEqual(before[key], entry[key]));
   if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys, toggledWith });
   return entry;
 }

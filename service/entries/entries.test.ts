@@ -47,6 +47,8 @@ it('creates, reads, sorts and pages entries with all their keys', async () => {
   const view = await ask('POST', `${list.path}/entries/filter/list`, { filter: null, limit: 3 });
   expect(view.listEntries.map(({ displayString }: any) => displayString)).toEqual(['Above', 'First', 'Below']);
   expect(view.countData).toEqual({ total: 5, filteredTotal: 5 });
+  for (const paging of [{ skip: -1 }, { limit: -1 }])
+    expect(await codeOf('POST', `${list.path}/entries/filter`, { filter: null, ...paging })).toBe('C21');
   const term = { elementId: list.byName.Title.id, modus: 'contains', text: 'o' };
   expect(await ask('POST', `${list.path}/entries/filter/total`, { filter: { AND: { TERMS: [term] } } })).toEqual({
     total: 5,
@@ -195,6 +197,8 @@ it('returns the changes since a watermark in pages, until nothing is new', async
   expect((await stamps()).listEntries).toBe(watermark!['updated_at']);
 
   const [entry] = await list.all();
+  await ask('PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: entry[list.title] });
+  expect((await stamps()).listEntries, 'the same values are no change').toBe(watermark!['updated_at']);
   expect(await codeOf('DELETE', `${list.path}/deprecated-entries/${entry.uuid}`)).toBe('E3');
   await ask('DELETE', `${list.path}/entries/${entry.uuid}`, {});
   await ask('DELETE', `${list.path}/deprecated-entries/${entry.uuid}`);

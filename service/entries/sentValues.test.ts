@@ -15,6 +15,7 @@ const field = (name: string, category: ElementCategoryName, elementData = {}) =>
   elementcategory: ELEMENT_CATEGORIES.find((known) => known.name === category)!.id,
 });
 let press: { id: number; uuid: string };
+let stages: number[];
 
 beforeAll(async () => {
   [service, ada] = await startWith('Ada');
@@ -25,10 +26,14 @@ beforeAll(async () => {
     field('Due', 'Date'),
     field('Owner', 'Persons'),
     field('Count', 'Number'),
+    field('Stage', 'Categories', { multiple: false, predefinedCategories: [{ name: 'Open' }, { name: 'Closed' }] }),
+    field('Seats', 'Number', { format: { name: 'integer' } }),
   ]);
-  const { Group, Due, Owner, Count } = list.byName;
+  const { Group, Due, Owner, Count, Stage, Seats } = list.byName;
   [press] = Group.elementData.predefinedCategories;
+  stages = Stage.elementData.predefinedCategories.map(({ id }: { id: number }) => id);
   key = { group: `${Group.uuid}_categories`, owner: `${Owner.uuid}_persons`, count: `${Count.uuid}_number` };
+  Object.assign(key, { stage: `${Stage.uuid}_categories`, seats: `${Seats.uuid}_number` });
   for (const part of ['date', 'endDate', 'duration', 'hasTime']) key[part] = `${Due.uuid}_${part}`;
 });
 afterAll(() => service.close());
@@ -46,6 +51,8 @@ it('refuses values that an API key sends and that would be dropped, and saves th
     [key.group, { [key.group]: [String(press.id)] }],
     [key.group, { [key.group]: [press.id, 'Press'] }],
     [key.owner, { [key.owner]: [999_999] }],
+    [key.stage, { [key.stage]: stages }],
+    [key.seats, { [key.seats]: 2.5 }],
     ['Title', { Title: 'x' }],
     ['displayString', { displayString: 'x' }],
     [`${list.title}s`, { [`${list.title}s`]: 'x' }],

@@ -1,4 +1,4 @@
-import { castArray, isEmpty, isEqual, uniq } from 'lodash-es';
+import { castArray, difference, isEmpty, isEqual, uniq } from 'lodash-es';
 import type { DependencyTag, List } from '../../src/shared/records';
 import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
@@ -56,6 +56,14 @@ function isMisread(key: string, value: unknown, taken: unknown): boolean {
   return taken === null || (key.endsWith('_duration') && !isDuration(value));
 }
 
+/** Whether the field is set up for one item or for whole numbers, and the value is none. Items that the entry already had may stay. */
+function isAgainstSettings({ list, before = {} }: Sent, key: string, taken: unknown): boolean {
+  const elementData = allElementsOf(list.id).find(({ uuid }) => key.startsWith(`${uuid}_`))?.elementData;
+  if (Array.isArray(taken))
+    return elementData?.multiple === false && taken.length > 1 && difference(taken, castArray(before[key])).length > 0;
+  return typeof taken === 'number' && elementData?.format?.name === 'integer' && !Number.isInteger(taken);
+}
+
 function demandClearDates({ list, before = {} }: Sent, taken: Readonly<Values>): void {
   const makeDate = getUniversalMoment(caller().user?.timezone);
   for (const element of allElementsOf(list.id)) {
@@ -88,7 +96,8 @@ export function demandTaken(sent: Sent, taken: Readonly<Values>): void {
     if (value == null || (before && isEqual(value, before[key]))) continue;
     const dropped = findDropped(sent, key, taken[key]);
     if (dropped !== undefined) throw refuse(`"${key}" cannot contain ${JSON.stringify(dropped)}.`);
-    if (isMisread(key, value, taken[key])) throw refuse(`"${key}" cannot be ${JSON.stringify(value)}.`);
+    if (isMisread(key, value, taken[key]) || isAgainstSettings(sent, key, taken[key]))
+      throw refuse(`"${key}" cannot be ${JSON.stringify(value)}.`);
   }
   demandClearDates(sent, taken);
 }

@@ -13,11 +13,11 @@ afterAll(() => service.close());
 async function upload(
   user: { token?: string },
   path: string,
-  { name = 'plan.txt', type = 'text/plain', text = 'The plan', id = uuid() } = {},
+  { name = 'plan.txt', type = 'text/plain', text = 'The plan', id = uuid(), count = 1 } = {},
 ) {
   const form = new FormData();
   form.append('uuid', id);
-  form.append('file', new File([text], name, { type }));
+  for (let index = 0; index < count; index++) form.append('file', new File([text], name, { type }));
   const headers = user.token ? { authorization: `Bearer ${user.token}` } : undefined;
   const response = await fetch(`${service.url}/api/v1/${path}`, { method: 'POST', body: form, headers });
   return { status: response.status, body: await response.json() };
@@ -37,6 +37,7 @@ it('adds, renames, copies, finds and removes files of entries', async () => {
   ]);
   expect((await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, { id })).body.error.code).toBe('C14');
   const [fileId] = changed[key];
+  expect((await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, { count: 2 })).status).toBe(400);
 
   const before = (await ask(ada, 'GET', `${list.path}/updated-at`)).listEntries;
   await ask(ada, 'POST', `${filesField(list)}/files/${fileId}`, { updateParams: { fileName: 'new.txt' } });

@@ -66,6 +66,8 @@ async function readForm(bytes: Buffer, type: string) {
     throw failure('BAD_REQUEST', 'The form data cannot be read.');
   });
   const body = Object.fromEntries([...form].filter(([, value]) => typeof value === 'string'));
+  if ([...form.values()].filter((value) => value instanceof File).length > 1)
+    throw failure('BAD_REQUEST', 'Send each file with a request of its own.');
   const file = form.get('file');
   if (!(file instanceof File)) throw failure('MISSING_PARAMETERS', '"file" is missing.');
   const { fileName: name, ...sent } = fields({ uuid: optional(uuid), fileName: text })({ ...body, fileName: file.name }, 'form');

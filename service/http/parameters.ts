@@ -47,6 +47,13 @@ export const integer: Check<number> = (value, name) => {
   return result;
 };
 
+/** How many records to return or to skip. */
+export const amount: Check<number> = (value, name) => {
+  const result = integer(value, name);
+  if (result < 0) throw wrong(name, 'a whole number from 0 on');
+  return result;
+};
+
 export const boolean: Check<boolean> = (value, name) => {
   if (value !== true && value !== false && value !== 'true' && value !== 'false') throw wrong(name, 'true or false');
   return value === true || value === 'true';

@@ -19,12 +19,26 @@ import { findReachable, toEntry } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
-import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import {
+  amount,
+  boolean,
+  type Check,
+  fields,
+  filledText,
+  integer,
+  listOf,
+  oneOf,
+  optional,
+  orNull,
+  stamp,
+  text,
+  uuid,
+} from '../http/parameters';
 import { route } from '../http/route';
 import { visibleLists, workspacesWithLists } from '../lists/workspaces';
 
 const filter = optional(oneOf(...Object.values(CODES.activityFilters)));
-const page = { filter, skip: optional(integer), limit: optional(integer), includeParentActivities: optional(boolean) };
+const page = { filter, skip: optional(amount), limit: optional(amount), includeParentActivities: optional(boolean) };
 const created_in = optional(listOf(oneOf(...(Object.values(CODES.activityCreatedIn) as ActivityCreatedIn[]))));
 
 const comment = {
@@ -40,7 +54,7 @@ const emoji: typeof text = (value, name) => [...filledText(value, name)].slice(0
 const mark = fields({ id: integer, updated_at: stamp });
 /** Null or an empty object to start with the oldest activity. */
 const watermark: Check<Watermark | null> = (value, name) => (isEmpty(value) ? null : mark(value, name));
-const since = { filter, watermark: optional(watermark), limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)) };
+const since = { filter, watermark: optional(watermark), limit: optional(amount), excludeDeprecatedBefore: optional(orNull(stamp)) };
 const MAXIMAL_PAGE = 5000;
 const limited = <Wanted extends { limit?: number }>({ limit = MAXIMAL_PAGE, ...wanted }: Wanted) => ({
   ...wanted,

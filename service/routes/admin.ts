@@ -13,7 +13,7 @@ import { accesses, emails, organizations, type StoredOrganization, users, worksp
 import { backgrounds, catalogue, toBackground, withdrawBackground } from '../files/backgrounds';
 import { files } from '../files/files';
 import { failure, found } from '../http/errors';
-import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, text } from '../http/parameters';
+import { amount, boolean, type Check, fields, filledText, listOf, oneOf, optional, orNull, text } from '../http/parameters';
 import { syncMe } from '../http/pushes';
 import { withHeaders } from '../http/replies';
 import { route } from '../http/route';
@@ -71,7 +71,7 @@ const findInCatalogue = ({ backgroundId }: { backgroundId: string }) => found(ca
 
 export default [
   route('GET /api/internal/admin/organizations', 'admin', {
-    query: { skip: optional(integer), email: optional(text) },
+    query: { skip: optional(amount), email: optional(text) },
     handle({ query: { skip = 0, email } }) {
       const userId = email ? (findEmail(email)?.userId ?? 0) : null;
       const memberships = userId === null ? [] : accesses.where({ userId });

@@ -11,7 +11,7 @@ import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '..
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found, type Refusal } from '../http/errors';
-import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
+import { amount, boolean, type Check, fields, filledText, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
 import { syncAutomations } from '../http/pushes';
 import { route } from '../http/route';
 
@@ -33,7 +33,7 @@ const inputs: Check<AutomationInputs> = (value, name) =>
 const trigger = fields({ type: oneOf(...Object.values(triggerTypes)), inputs });
 const actions = listOf(fields({ uuid, type: oneOf(...Object.values(actionTypes)), inputs }), CODES.automation.MAX_ACTIONS_COUNT);
 const details = { description: optional(text), active: optional(boolean) };
-const paging = { skip: optional(integer), limit: optional(integer) };
+const paging = { skip: optional(amount), limit: optional(amount) };
 
 /** Makes the user who saves the steps the owner. Otherwise one administrator could act with the rights of another. */
 function adoptSteps(organizationId: number, steps: Pick<Automation, 'trigger' | 'actions'>) {

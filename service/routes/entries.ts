@@ -29,14 +29,28 @@ import { withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
-import { boolean, fields, integer, listOf, number, optional, orNull, record, recordOf, stamp, text, uuid } from '../http/parameters';
+import {
+  amount,
+  boolean,
+  fields,
+  integer,
+  listOf,
+  number,
+  optional,
+  orNull,
+  record,
+  recordOf,
+  stamp,
+  text,
+  uuid,
+} from '../http/parameters';
 import { route } from '../http/route';
 import { boardDataOf } from '../lists/boards';
 
 const { activityTypes } = CODES;
 
 const filter = optional(orNull(filterTree));
-const paging = { skip: optional(integer), limit: optional(integer) };
+const paging = { skip: optional(amount), limit: optional(amount) };
 const scope = {
   allowDeprecated: optional(boolean),
   onlyDeprecated: optional(boolean),
@@ -169,7 +183,7 @@ export default [
     },
   }),
   route('GET /api/v1/lists/:listAllId/entries/search', 'list: getListEntries', {
-    query: { query: optional(text), elementId: optional(integer), limit: optional(integer) },
+    query: { query: optional(text), elementId: optional(integer), limit: optional(amount) },
     handle: ({ list, query: { query = '', ...rest } }) => toResponses(searchEntries({ ...listRowsOf(list), query, ...rest })),
   }),
   route('POST /api/v1/lists/:listAllId/filter/listEntryIds', 'list: getListEntries', {
@@ -203,7 +217,7 @@ export default [
       buildTableAggregations({ ...listRowsOf(list), ...body, ...(aggregate ? { aggregate } : {}) }),
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/kanban', 'list: getListEntries', {
-    body: { ...board, orderBy: optional(orNull(order)), skipPerCategory: optional(integer), limitPerCategory: optional(integer) },
+    body: { ...board, orderBy: optional(orNull(order)), skipPerCategory: optional(amount), limitPerCategory: optional(amount) },
     handle({ list, body }) {
       const board = buildKanbanViewData({ ...boardDataOf(list), ...body });
       return { ...board, kanbanData: toResponses(board.kanbanData) };

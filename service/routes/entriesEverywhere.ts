@@ -10,10 +10,24 @@ import { visibleOf } from '../entries/responses';
 import { findMoved, linkEarlierMoves } from '../entries/store';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';
-import { boolean, type Check, fields, integer, listOf, oneOf, optional, orNull, stamp, text, uuid, valueKey } from '../http/parameters';
+import {
+  amount,
+  boolean,
+  type Check,
+  fields,
+  integer,
+  listOf,
+  oneOf,
+  optional,
+  orNull,
+  stamp,
+  text,
+  uuid,
+  valueKey,
+} from '../http/parameters';
 import { route } from '../http/route';
 
-const paging = { skip: optional(integer), limit: optional(integer) };
+const paging = { skip: optional(amount), limit: optional(amount) };
 const MAXIMAL_VALUE_KEYS = 100;
 const filter = optional(orNull(filterTree));
 const source = fields({
@@ -94,7 +108,7 @@ export default [
   }),
   // public, because a published list shows its calendar to visitors; the caller's right is checked for every source
   route('POST /api/v1/users/me/entries/calendar', 'public', {
-    body: { ...span, limitPerDay: optional(integer), skipPerDay: optional(integer) },
+    body: { ...span, limitPerDay: optional(amount), skipPerDay: optional(amount) },
     handle({ body: { sources, dateFrom, dateTo, limitPerDay, skipPerDay } }) {
       demandShortSpan({ dateFrom, dateTo });
       const data = calendarData(sources, { dateFrom, dateTo }, { limit: limitPerDay, skip: skipPerDay });

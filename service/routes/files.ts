@@ -15,7 +15,20 @@ import { copyFile, deleteFile, files, type StoredFile, storeFile, toFileRecord }
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
-import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../http/parameters';
+import {
+  amount,
+  boolean,
+  type Check,
+  fields,
+  filledText,
+  integer,
+  listOf,
+  number,
+  oneOf,
+  optional,
+  orNull,
+  text,
+} from '../http/parameters';
 import { syncEntries, syncFiles } from '../http/pushes';
 import { Reply } from '../http/replies';
 import { route, type Upload } from '../http/route';
@@ -218,8 +231,8 @@ export default [
   route('POST /api/v1/users/me/files', 'public', {
     body: {
       listIds: listOf(integer),
-      limit: optional(integer),
-      skip: optional(integer),
+      limit: optional(amount),
+      skip: optional(amount),
       orderBy: optional(orNull(order)),
       searchQuery: optional(orNull(text)),
     },

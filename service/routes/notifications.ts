@@ -7,7 +7,7 @@ import { findReachable, toEntries, visibleOf } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { boolean, fields, integer, optional } from '../http/parameters';
+import { amount, boolean, fields, integer, optional } from '../http/parameters';
 import { route } from '../http/route';
 import { filters } from '../lists/filters';
 
@@ -36,7 +36,7 @@ export default [
     handle: ({ user }) => shownNotifications(user.id, { isNew: true }).filter(toNotification).map(toMinimalNotification),
   }),
   route('GET /api/v1/users/me/notifications', 'user', {
-    query: { listId: optional(integer), isRead: optional(boolean), skip: optional(integer), limit: optional(integer) },
+    query: { listId: optional(integer), isRead: optional(boolean), skip: optional(amount), limit: optional(amount) },
     handle({ user, query: { skip = 0, limit = 25, ...where } }) {
       const shown = shownNotifications(user.id, where).flatMap((notification) => toNotification(notification) ?? []);
       return { notifications: shown.slice(skip, skip + limit), thereAreMoreResults: shown.length > skip + limit };

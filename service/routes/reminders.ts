@@ -17,7 +17,7 @@ import { findReachable } from '../entries/responses';
 import { entriesOf } from '../entries/store';
 import { dateRemindersChanged } from '../events';
 import { failure, found } from '../http/errors';
-import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { amount, boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { pushToUser } from '../http/pushes';
 import { route } from '../http/route';
 import { findVisibleElement, isOfCategory } from '../lists/elements';
@@ -63,7 +63,7 @@ export const due = fireReminders;
 
 export default [
   route('GET /api/v1/users/me/reminders', 'user', {
-    query: { overdue: optional(boolean), skip: optional(integer), limit: optional(integer) },
+    query: { overdue: optional(boolean), skip: optional(amount), limit: optional(amount) },
     handle({ user, query: { overdue = false, skip = 0, limit = 1000 } }) {
       const all = remindersOf(user.id);
       if (!overdue) return all;

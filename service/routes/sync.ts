@@ -7,7 +7,7 @@ import { lists, workspaces } from '../db/tables';
 import { toEntries, visibleOf } from '../entries/responses';
 import { changedEntries, type StoredEntry } from '../entries/store';
 import { caller } from '../http/caller';
-import { boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
+import { amount, boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
 import { route } from '../http/route';
 import { elements, visibleElements } from '../lists/elements';
 import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../synchronization/entriesAfter';
@@ -73,7 +73,7 @@ export default [
   }),
 
   route('POST /api/v1/lists/:listAllId/entries/sync', 'list: getListEntries', {
-    body: { watermark, limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)), takesNewPaths: optional(boolean) },
+    body: { watermark, limit: optional(amount), excludeDeprecatedBefore: optional(orNull(stamp)), takesNewPaths: optional(boolean) },
     handle({ list, grant, body: { watermark, limit = MAXIMAL_PAGE, excludeDeprecatedBefore, takesNewPaths } }) {
       const size = Math.min(Math.max(limit, 1), MAXIMAL_PAGE);
       const withPaths = takesNewPaths && entriesAndPathsAfter(list, grant, watermark, size);

@@ -9,7 +9,7 @@ import { migrateMindMap } from '../entries/mindMaps';
 import { viewSettings } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { allId, boolean, integer, oneOf, optional, orNull, text, uuid } from '../http/parameters';
+import { allId, amount, boolean, integer, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { pushOwnView, pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
 import { asSetBy, maySetForAll, storeOwnSettings } from '../lists/ownViewSettings';
@@ -261,7 +261,7 @@ export default [
     handle: ({ user }) => ownViewOfType(user.id, CODES.viewTypes.USER_ASSIGNMENTS),
   }),
   route('GET /api/v1/users/me/views/user-assignments/suggested-users', 'user', {
-    query: { limit: optional(integer), skip: optional(integer) },
+    query: { limit: optional(amount), skip: optional(amount) },
     handle({ user, query: { skip = 0, limit = 500 } }) {
       const people = toUsers(collaboratorIdsOf(user.id)).filter(({ id }) => id !== user.id);
       return people.sort((one, other) => one.displayname.localeCompare(other.displayname) || one.id - other.id).slice(skip, skip + limit);
