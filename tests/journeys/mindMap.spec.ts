@@ -119,10 +119,8 @@ test('adds, folds and moves nodes by keyboard, also offline, and a second user s
   await expectNodes(page, 'Cases- Floor- Loans Rooms');
   await page.keyboard.press('Tab');
   // Keys that are pressed before the new node is there go into its title.
-  await page.keyboard.type('R&D <b>\n');
-  await expect(node(page, 'R&D <b>')).toBeFocused();
-  await page.keyboard.press('Space');
-  await page.keyboard.type('Tide clock\n');
+  // The blank after Enter adds a sibling.
+  await page.keyboard.type('R&D <b>\n Tide clock\n');
   await expect(node(page, 'Tide clock')).toBeFocused();
   await page.keyboard.press('Alt+ArrowUp');
   await page.keyboard.press('Alt+ArrowLeft');

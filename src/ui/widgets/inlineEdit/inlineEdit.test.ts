@@ -43,7 +43,7 @@ function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the
   };
 }
 
-test('a click sets the caret at its position; Enter saves the text, and the editor stays until that is done', async () => {
+test('a click sets the caret at its position; Enter saves the text, which stays without the keys until that is done', async () => {
   const { element, text, input, onEditEnd, closed, hasKeys } = start();
   let finish = () => {};
   onEditEnd.mockImplementation(() => new Promise<void>((resolve) => (finish = resolve)));
@@ -53,6 +53,7 @@ test('a click sets the caret at its position; Enter saves the text, and the edit
   await hasKeys();
   await userEvent.keyboard('! {Backspace}{Enter}');
   expect(onEditEnd.mock.calls).toEqual([['Unpack! the crates', 'Unpack the crates', 13, 7]]);
+  expect(document.activeElement).toBe(document.body);
   await userEvent.click(element.find('input')[0]);
   expect(input()).toBeTruthy();
   finish();

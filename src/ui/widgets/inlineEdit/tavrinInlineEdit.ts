@@ -236,6 +236,8 @@ module('tavrin.ui').directive(
           stopping.isStopping = true;
           stopping.circumstances = { caretPosition, ...(keyCode !== undefined && { keyCode }) };
           letGo(stopping);
+          // Saving takes a moment, and the next keys are no longer for this text.
+          if (keyCode !== undefined) input[0].blur();
 
           const close = () => {
             edit = undefined;
