@@ -37,7 +37,7 @@ async function measurePerFrame(subject: Subject, work: () => Promise<unknown>) {
 const waitForText = async ({ page, view }: Subject, text: string) => {
   const isShown = ([item, wanted]: string[]) =>
     [...document.querySelectorAll(item)].some(
-      (element) => element.textContent?.includes(wanted) && !element.querySelector(':read-write:focus'),
+      (element) => element.textContent?.includes(wanted) && !element.querySelector(':read-write:focus, .tavrin-inline-edit-input'),
     ) && performance.now();
   return (await (await page.waitForFunction(isShown, [view.item, text])).jsonValue()) as number;
 };

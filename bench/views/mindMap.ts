@@ -24,8 +24,8 @@ export default {
   item: '.tavrin-mindmap-view-v2__node > .tavrin-badge',
   isDraggable: true,
   async typeTitle(page, title) {
-    await page.locator('.tavrin-mindmap-view-v2__root').hover();
-    await page.getByRole('button', { name: 'Add a branch' }).click();
+    // Near the edge, the map would scroll to the button, away from under the pointer that makes it appear.
+    await page.getByRole('button', { name: 'Add a branch' }).dispatchEvent('click');
     await page.locator('.tavrin-mindmap-view-v2__node :read-write').waitFor();
     await page.keyboard.insertText(title);
   },

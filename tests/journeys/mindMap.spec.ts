@@ -64,7 +64,11 @@ async function drag(page: Page, item: Locator, to: Locator | [number, number]) {
 
 async function pressButton(item: Locator, name: string) {
   await pointAt(item);
-  await item.getByRole('button', { name }).click();
+  const button = item.getByRole('button', { name });
+  const { x, y } = (await button.boundingBox())!;
+  // slowly, because a hand must not lose the buttons on its way to them
+  await item.page().mouse.move(x + 10, y + 10, { steps: 30 });
+  await button.click();
 }
 
 async function typeTitle(page: Page, title: string) {
