@@ -3,7 +3,7 @@ import { breakLines, getImageScale, getImageSize } from './exportImage';
 import { colorOf, cull, findDropTarget, fitCanvas, getConnectionPath, moveBranch, type NodePositions, type Point, ROOT } from './geometry';
 import { descendantsOf, type MapNode, type MapTree, toTree } from './mapTree';
 import { findFamily, findNeighbour } from './neighbours';
-import { arrangeChildren, placeNewNodes } from './placement';
+import { arrangeChildren, estimateHeights, placeNewNodes } from './placement';
 
 /** Makes a tree in which "ab" is a child of "a". The ids follow the order of the names. */
 function makeTree(names: string): MapTree {
@@ -46,6 +46,13 @@ describe('placement', () => {
   ])('keeps a new node more than 50 away from a sibling that is %i high', (height, ac) => {
     const context = { tree: makeTree('a ab ac'), positions: at({ a: [400, 0], ab: [400, -100] }) };
     expect(placeNewNodes({ ...context, heightOf: (uuid) => (uuid === 'ab' ? height : 34) })).toEqual({ ac });
+  });
+
+  it('puts a new node between high siblings, most of which were never drawn, rather than far away', () => {
+    const siblings = at({ ab: [400, -100], ac: [400, 200], ad: [400, -400], ae: [400, 500], af: [400, -700], ag: [400, 800] });
+    const context = { tree: makeTree('a ab ac ad ae af ag ah'), positions: { ...at({ a: [400, 0] }), ...siblings } };
+    const measured = new Map([['ab', 170]]);
+    expect(placeNewNodes({ ...context, heightOf: estimateHeights(measured, context.positions, 34) })).toEqual(at({ ah: [400, 100] }));
   });
 });
 

@@ -14,7 +14,7 @@ import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
 import { followMapEntries } from './mapEntries';
 import { branchOf, findVisibleNodes, type MapNode } from './mapTree';
-import { arrangeChildren, type PlacementContext, placeNewNodes, ROW_DISTANCE } from './placement';
+import { arrangeChildren, estimateHeights, type PlacementContext, placeNewNodes, ROW_DISTANCE } from './placement';
 
 export const MIN_ZOOM = 0.3;
 const distinct = { distinctUntilChanged: true };
@@ -77,7 +77,10 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   /** The heights that the cards have reported last. */
   const heights$ = ObservableValue<ReadonlyMap<Uuid, number>>(new Map());
   const heightOf = (uuid: Uuid) => heights$.getValue().get(uuid) ?? minHeight;
-  const getPlacementContext = (): PlacementContext => ({ tree: tree$.getValue(), positions: layout.nodePositions$.getValue(), heightOf });
+  function getPlacementContext(): PlacementContext {
+    const positions = layout.nodePositions$.getValue();
+    return { tree: tree$.getValue(), positions, heightOf: estimateHeights(heights$.getValue(), positions, minHeight) };
+  }
   const autoPositionChildren = (anchor?: MapNode) =>
     layout.change({ nodePositions: arrangeChildren(anchor, getPlacementContext()) }, 'now');
 
@@ -95,11 +98,9 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     const arranged = layout.nodePositions$.getValue();
     const makeRoom = debounce(() => {
       stopWaiting();
-      const heights = heights$.getValue();
-      const tallest = Math.max(...heights.values());
+      const tallest = Math.max(...heights$.getValue().values());
       if (tallest + LINE_WIDTH <= ROW_DISTANCE || layout.nodePositions$.getValue() !== arranged) return;
-      const context = { ...getPlacementContext(), heightOf: (uuid: Uuid) => heights.get(uuid) ?? tallest };
-      layout.change({ nodePositions: arrangeChildren(undefined, context) }, 'soon');
+      layout.change({ nodePositions: arrangeChildren(undefined, getPlacementContext()) }, 'soon');
     }, 200);
     const stopWaiting = heights$.onChange(makeRoom);
     onScopeEnd(scope, stopWaiting, makeRoom.cancel);

@@ -8,6 +8,9 @@ const COLUMN_DISTANCE = 400;
 export const ROW_DISTANCE = 100;
 /** Two boxes are too close when they come within this distance on both axes. */
 const GAP = 50;
+/** If that leads farther away than this, a new node comes closer to others instead. */
+const FAR = 500;
+const SMALL_GAP = 20;
 
 export interface PlacementContext {
   tree: MapTree;
@@ -16,11 +19,17 @@ export interface PlacementContext {
   heightOf: HeightOf;
 }
 
+/** Cards that were never in view may be as high as any other. Only a new entry has little more than its title. */
+export function estimateHeights(measured: ReadonlyMap<Uuid, number>, positions: NodePositions, minHeight: number): HeightOf {
+  const tallest = Math.max(minHeight, ...measured.values());
+  return (uuid) => measured.get(uuid) ?? (positions[uuid] ? tallest : minHeight);
+}
+
 /** Sorts entries without an id last, since the server has not stored them yet. */
 const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ id }) => id || Number.POSITIVE_INFINITY);
 
 /** Returns the nearest free offset from the parent or the root. Children are placed on their parent's side. */
-export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): Point {
+function findFreePosition(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext, gap = GAP): Point {
   const origin = parent ? absoluteOffsetOf(positions, parent) : { x: 0, y: 0 };
   // Candidates form two columns, so a single pass over the obstacles finds all occupied rows.
   const takenRows = new Map([-1, 1].map((side) => [side, new Set<number>()]));
@@ -28,9 +37,9 @@ export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { 
     if (other.uuid === uuid || !positions[other.uuid]) continue;
     const { x, y } = absoluteOffsetOf(positions, other);
     for (const [side, rows] of takenRows) {
-      if (Math.abs(x - origin.x - side * COLUMN_DISTANCE) > NODE_WIDTH + GAP) continue;
-      const last = (y - origin.y + heightOf(other.uuid) + GAP) / ROW_DISTANCE;
-      for (let row = Math.ceil((y - origin.y - heightOf(uuid) - GAP) / ROW_DISTANCE); row <= last; row++) rows.add(row);
+      if (Math.abs(x - origin.x - side * COLUMN_DISTANCE) > NODE_WIDTH + gap) continue;
+      const last = (y - origin.y + heightOf(other.uuid) + gap) / ROW_DISTANCE;
+      for (let row = Math.ceil((y - origin.y - heightOf(uuid) - gap) / ROW_DISTANCE); row <= last; row++) rows.add(row);
     }
   }
   for (let index = 0; ; index++) {
@@ -41,12 +50,18 @@ export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { 
   }
 }
 
+/** Returns an offset for a node that joins the map, near its siblings even if the map is full. */
+export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, context: PlacementContext): Point {
+  const position = findFreePosition(uuid, parent, context);
+  return Math.abs(position.y) > FAR ? findFreePosition(uuid, parent, context, SMALL_GAP) : position;
+}
+
 /** Returns new offsets for everything below the anchor, or for the whole map. Ignores nodes outside. */
 export function arrangeChildren(anchor: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): NodePositions {
   const arranged: Record<Uuid, Point> = anchor ? { [anchor.uuid]: offsetOf(positions, anchor.uuid) } : {};
   function arrange(parent?: MapNode) {
     const children = inOrderOfCreation(childrenOf(tree, parent)).filter(({ uuid }) => !arranged[uuid]);
-    for (const { uuid } of children) arranged[uuid] = findPositionForEntry(uuid, parent, { tree, positions: arranged, heightOf });
+    for (const { uuid } of children) arranged[uuid] = findFreePosition(uuid, parent, { tree, positions: arranged, heightOf });
     for (const child of children) arrange(child);
   }
   arrange(anchor);
