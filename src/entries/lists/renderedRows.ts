@@ -95,7 +95,6 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
 
   return {
     scroller,
-    rowHeight,
     endOf,
     forceRerender,
     /** Used by the template. */

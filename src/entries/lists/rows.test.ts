@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { findRenderedRows, planLoading } from './rows';
-import { countAddedByOthers } from './steadyRows';
+import { findAddedByOthers } from './steadyRows';
 
 const range = ([first, last]: number[]) => ({ first, last });
 
@@ -27,14 +27,18 @@ test.each([
   expect(planLoading(range(visible), range(loaded), 50_000)).toEqual(expected);
 });
 
-test('counts the rows that others have added in front of others', () => {
+test('finds the rows that others have added in front of others', () => {
   const rows = (...names: string[]) =>
-    names.map((key, index) => ({ key, type: 'listEntry', groupId: null, index, listEntry: { created_by: key.startsWith('own') ? 1 : 2 } }));
-  const count = (now: string[], last: string[]) => countAddedByOthers(rows(...now) as never, rows(...last) as never, 1);
-  expect(count(['x', 'y', 'a', 'b'], ['a', 'b'])).toBe(2);
-  expect(count(['own x', 'a', 'b'], ['a', 'b']), 'added by the user').toBe(0);
-  expect(count(['a', 'b', 'x'], ['a', 'b']), 'added at the end').toBe(0);
-  expect(count(['x', 'b', 'c'], ['a', 'b']), 'another filter').toBe(0);
-  expect(count(['a', 'b'], []), 'the first ones').toBe(0);
-  expect(count(['a', 'b'], ['a', 'b']), 'only another value').toBe(0);
+    names.map((key, index) => {
+      const listEntry = key.startsWith('title') ? undefined : { created_by: key.startsWith('own') ? 1 : 2 };
+      return { key, type: 'listEntry', groupId: null, index: index + 10, listEntry };
+    });
+  const find = (now: string[], last: string[]) => findAddedByOthers(rows(...now) as never, rows(...last) as never, 1);
+  expect(find(['x', 'y', 'a', 'b'], ['a', 'b'])).toEqual({ first: 10, count: 2 });
+  expect(find(['a', 'title', 'x', 'b'], ['a', 'b']), 'a group').toEqual({ first: 11, count: 2 });
+  expect(find(['own x', 'a', 'b'], ['a', 'b']), 'added by the user').toBeUndefined();
+  expect(find(['a', 'b', 'x'], ['a', 'b']), 'added at the end').toBeUndefined();
+  expect(find(['x', 'b', 'c'], ['a', 'b']), 'another filter').toBeUndefined();
+  expect(find(['a', 'b'], []), 'the first ones').toBeUndefined();
+  expect(find(['a', 'b'], ['a', 'b']), 'only another value').toBeUndefined();
 });

@@ -216,7 +216,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       keepRowsSteady({
         scope: $scope,
         rows$,
-        rowHeight: rendered.rowHeight,
+        scroller,
         getUserId: () => $injector.get('AuthenticationService').getCurrentUserId(),
         findPane: () => findScrollContainer()[0],
       });
