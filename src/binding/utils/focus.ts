@@ -2,16 +2,18 @@
 export const focusableSelector =
   ':is(a[href], button, input, textarea, select, summary, [tabindex], [contenteditable]):not([disabled], [hidden], [contenteditable="false"])';
 
-const controlSelector = [
-  'a[href], button, select, summary, input, textarea',
+/** Controls that handle Enter themselves. Single-line text fields leave it to their dialog. */
+export const controlsWithEnter = [
+  'a[href], button, select, summary, textarea, .tavrin-ui-list__row[tabindex], [contenteditable]:not([contenteditable="false"])',
+  'input:is([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="file"], [type="color"], [type="image"])',
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
-  '.tavrin-ui-list__row[tabindex]',
 ].join();
 
 export const isTextField = (element: Element | null) => Boolean(element?.matches(':read-write'));
 
 /** Whether the element handles Enter itself, so that shortcuts must ignore that key. */
-export const isControl = (target: unknown) => target instanceof Element && (isTextField(target) || target.matches(controlSelector));
+export const isControl = (target: unknown) =>
+  target instanceof Element && (isTextField(target) || target.matches(`input, ${controlsWithEnter}`));
 
 /** Returns the elements that can be reached with Tab, in their order. */
 export const findTabStops = (parent: Element) =>

@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../binding/screen';
-import { findTabStops, getFocused, isForInputMethod, isTextField } from '../../binding/utils/focus';
+import { controlsWithEnter, findTabStops, getFocused, isForInputMethod, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';
@@ -15,19 +15,6 @@ interface Needs {
 
 /** The time in ms after opening during which clicks outside are ignored, because they may belong to the click that opened the dialog. */
 const deafMilliseconds = 500;
-
-/** Controls that handle Enter themselves. Single-line text fields leave it to the dialog. */
-const controls = [
-  'a[href]',
-  'button',
-  'select',
-  'summary',
-  'textarea',
-  '.tavrin-ui-list__row[tabindex]',
-  '[contenteditable]:not([contenteditable="false"])',
-  'input:is([type="button"], [type="submit"], [type="reset"], [type="checkbox"], [type="radio"], [type="file"], [type="color"], [type="image"])',
-  ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
-].join();
 
 /** Whether the key moves the text cursor or changes the value. An arrow key leaves a line of text at its start or end. */
 function isKeyOfField(field: HTMLElement, key: string) {
@@ -111,7 +98,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
     const target = event.target as Element;
     // the key that opened the dialog may still be pressed
     const isHeld = (event.originalEvent as KeyboardEvent | undefined)?.repeat;
-    const isForOther = event.isDefaultPrevented() || (element[0].contains(target) && target.closest?.(controls));
+    const isForOther = event.isDefaultPrevented() || (element[0].contains(target) && target.closest?.(controlsWithEnter));
     if (!top?.submitOnEnter || isHeld || isForOther || (isUnread() && !isTextField(target))) return;
     event.preventDefault();
     void controller.submitDialog(top, reasonsToClose.submitShortcut);

@@ -1,4 +1,4 @@
-import { focusWithoutScrolling, getFocused, handFocusBack } from '../../binding/utils/focus';
+import { focusWithoutScrolling, getFocused, handFocusBack, isTextField } from '../../binding/utils/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /**
@@ -13,8 +13,6 @@ const mostFramesUntilShown = 60;
 /** Docked dialogs that receive the focus as soon as they are visible. */
 const waitingForFocus = new Set<HTMLElement>();
 export const isDialogWaitingForFocus = () => waitingForFocus.size > 0;
-
-const textFields = 'input, textarea, [contenteditable]';
 
 /** Number of open dialogs that cover each element. */
 const covers = new Map<HTMLElement, number>();
@@ -84,7 +82,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
 
   // open the on-screen keyboard only when the user taps a field
   const mayTakeFocus = (element: HTMLElement | null | undefined): element is HTMLElement =>
-    Boolean(element?.isConnected && !(isOnMobile && element.matches(textFields)));
+    Boolean(element?.isConnected && !(isOnMobile && isTextField(element)));
 
   function moveTo(element: HTMLElement | null | undefined) {
     if (!mayTakeFocus(element)) return false;
