@@ -96,6 +96,27 @@ it('fills in placeholders with the stored formats, moves dates, and logs the aut
   expect(await rule.errors()).toEqual([undefined]);
 });
 
+it('fills in formatted texts with their lines, and numbers in the language of the owner', async () => {
+  const list = await makeList(ada, [
+    { name: 'Notes', elementcategory: 1 },
+    { name: 'Value', elementcategory: 2 },
+  ]);
+  const { Notes, Value } = list.byName;
+  const copies = await makeList(ada, [{ name: 'Notes', elementcategory: 1 }]);
+  const number = { type: x.expressionTypes.FORMAT_NUMBER_ELEMENT_VALUE, value: field(Value), decimalFormat: constant(2) };
+  const notes = text(x.buildFormatTextElementValueExpression(field(Notes)), ' ', number);
+  await automate(onCreated(list), createIn(copies, { Title: text(titleOf(list)), Notes: notes }));
+  const add = (title: string, textType: string, written: string) =>
+    list.add(title, { [`${Notes.uuid}_text`]: written, [`${Notes.uuid}_textType`]: textType, [`${Value.uuid}_number`]: 1234.5 });
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'fr' });
+  await add('Editor', 'html', '<div>Rope &amp; <b>oil</b></div><div>Lamp</div>');
+  await add('Markdown', 'markdown', '- Rope & **oil**\n- Lamp');
+  await settle();
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'en' });
+  const written = Object.values(await copies.byTitle()).map((copy) => copy[`${copies.byName.Notes.uuid}_text`]);
+  expect(written).toEqual(Array(2).fill('Rope & oil\nLamp 1\u202f234,50'));
+});
+
 it('runs only for watched fields, and for filters only when an entry starts to match', async () => {
   const list = await makeList(ada, [{ name: 'Stock', elementcategory: 2 }]);
   const { Stock } = list.byName;

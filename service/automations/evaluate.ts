@@ -29,8 +29,9 @@ import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates/da
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
+import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { visibleOf } from '../entries/responses';
-import { getEntry, getEntryByUuid, type StoredEntry, searchTextOf } from '../entries/store';
+import { getEntry, getEntryByUuid, type StoredEntry } from '../entries/store';
 import { checkValues } from '../entries/values';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
@@ -146,12 +147,13 @@ function evaluatePiece(piece: unknown, run: Run): string {
       return String(piece.value ?? '');
     case types.FORMAT_TEXTFIELD_ELEMENT_VALUE: {
       const { entry, element } = evaluateField(piece.value, 'Textfield', run);
-      return searchTextOf(entry, element) ?? '';
+      return toPlainLines(getEntryValue(entry, element, 'text') ?? '', getEntryValue(entry, element, 'textType'));
     }
     case types.FORMAT_NUMBER_ELEMENT_VALUE: {
       const { entry, element } = evaluateField(piece.value, 'Number', run);
       const decimalFormat = Number(getConstantExpressionValue(piece.decimalFormat)) || decimalFormats.DECIMAL_POINT;
-      return getFormattedNumberText({ number: getEntryValue(entry, element, 'number'), decimalFormat, listElement: element });
+      const { language } = caller().user?.settings ?? {};
+      return getFormattedNumberText({ number: getEntryValue(entry, element, 'number'), decimalFormat, listElement: element, language });
     }
     case types.FORMAT_DATE_ELEMENT_VALUE:
       return formatDate(piece, run);
