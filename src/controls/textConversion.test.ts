@@ -36,6 +36,7 @@ beforeAll(async () => {
 
 test('Markdown is shown as plain text until its renderer has loaded', async () => {
   expect(service.convertRichText('**a** <b>\nc', MARKDOWN, HTML)).toBe('**a** &lt;b&gt;<br>c');
+  expect(service.convertRichText('# **a**\n\n- b', MARKDOWN, PLAIN, false)).toBe('a b');
   await service.loadMarkdown('$$x$$');
   expect(service.isMarkdownReady$.getValue()).toBe(true);
 });

@@ -5,7 +5,7 @@ import { module } from '../framework/modules';
 import { textTypes } from '../shared/constants/texts';
 import type { TextType } from '../shared/records';
 import { escapeHtml } from '../shared/utils/html';
-import { decodeEntities } from '../shared/utils/plainText';
+import { decodeEntities, toPlainText } from '../shared/utils/plainText';
 import type { TextfieldControlService } from './contracts';
 import { removeTags } from './removeTags';
 
@@ -99,6 +99,8 @@ module('kelbro.ui.controls').factory(
         }
         if (fromType === MARKDOWN) {
           const html = markdownToHtml(text, toType === PLAIN);
+          // cards do not show the marks until the renderer has loaded
+          if (toType === PLAIN && !keepLinebreaks && !renderer) return toPlainText(text, fromType);
           if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks).replace(/\n$/, '');
           return keepLinebreaks ? html : replaceBreakElements(html, ' ');
         }
