@@ -4,12 +4,15 @@ import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/d
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
+import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';
 import { defaultName } from '../lists/defaultNames';
 import { categoryOf } from '../lists/elements';
 
-/** The caller's date and number formats. */
+/** By default, dates and numbers have the caller's formats. */
 export interface TextStyle {
+  /** For somebody without an account. */
+  visitor?: Pick<StoredUser, 'settings' | 'timezone'>;
   dateFormat?: string;
   /** Texts keep their markup. */
   withMarkup?: boolean;
@@ -18,8 +21,8 @@ export interface TextStyle {
 }
 
 /** Converts the field values of an entry in a response to text; empty fields give an empty text. */
-export function makeValueTexts({ dateFormat, withMarkup = false, isExact = false }: TextStyle = {}) {
-  const { user } = caller();
+export function makeValueTexts({ visitor, dateFormat, withMarkup = false, isExact = false }: TextStyle = {}) {
+  const user = caller().user ?? visitor;
   const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };
   const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
 

@@ -1,13 +1,27 @@
 import MarkdownIt from 'markdown-it';
-import { CODES, type FormControl, type FormSettings, type List, type ListEntry, type TextType } from '../../src/shared/records';
+import { languages } from '../../src/shared/constants/languages';
+import {
+  CODES,
+  type FormControl,
+  type FormSettings,
+  type List,
+  type ListElement,
+  type ListEntry,
+  type TextType,
+} from '../../src/shared/records';
 import {
   escapeMarkup,
   getConfirmationEmailTemplatePlaceholderRegex,
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
 import { toPlainText } from '../../src/shared/utils/plainText';
+import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
+import { ownerOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
+import { findRecipient } from '../auth/accounts';
+import { users } from '../db/tables';
 import { makeValueTexts } from '../entries/valueTexts';
+import { caller, seenBy } from '../http/caller';
 import { defaultName } from './defaultNames';
 import { visibleElements } from './elements';
 import { controlsOf } from './forms';
@@ -51,19 +65,23 @@ const toMailHtml = (template: MailPart, values: ReadonlyMap<string, MailPart>) =
 const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 
-/** Mails the answers of a submitted form to the recipients that the form names, and to the e-mail address that the submitter left. */
-export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
-  const { textOf } = makeValueTexts();
-  const elements = visibleElements(list.id);
-  const answers = controlsOf(list, form).flatMap((control) => {
-    const element = elements.find(({ id }) => id === control.elementId);
-    return element ? [{ control, title: control.title || element.name, text: textOf(element, entry) }] : [];
-  });
-  const typed = answers.filter(({ control }) => control.sendConfirmationEmail).map(({ text }) => text.trim());
-  const receivers = new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress));
-  if (!receivers.size) return;
+/** Visitors have told us their language, but no time zone. They are most likely in that of the form. */
+function visitorOf(list: List) {
+  const { language } = caller();
+  const known = languages[language.slice(0, 2).toLowerCase()] ?? languages.en;
+  return { settings: getLocalizedUserSettings(known.key, [language]), timezone: ownerOf(list)?.timezone ?? null };
+}
 
-  const shown = answers.filter(({ control }) => isInMail(control));
+interface Question {
+  control: FormControl;
+  element: ListElement;
+  title: string;
+}
+
+/** Writes the mail in the language and with the formats of the caller. */
+function writeMail(list: List, form: FormSettings, questions: readonly Question[], entry: ListEntry) {
+  const { textOf } = makeValueTexts({ visitor: visitorOf(list) });
+  const shown = questions.filter(({ control }) => isInMail(control)).map(({ element, title }) => ({ title, text: textOf(element, entry) }));
   const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
   const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
   values.set('SuccessPageTitle', { text: successTitle || defaultName('Thank you') });
@@ -73,5 +91,22 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   values.set('FormSummary', { text: summary });
   const template = { ...getDefaultFormConfirmationEmailTemplate(() => defaultName('Summary')), ...form.confirmationEmailTemplate };
   const title = template.title.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name) => values.get(name)?.text ?? whole);
-  for (const receiver of receivers) sendMail(receiver, title, toMailText(template, values), undefined, toMailHtml(template, values));
+  return { title, text: toMailText(template, values), html: toMailHtml(template, values) };
+}
+
+/** Mails the answers of a submitted form to the recipients that the form names, and to the e-mail address that the submitter left. */
+export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
+  const elements = visibleElements(list.id);
+  const questions = controlsOf(list, form).flatMap((control) => {
+    const element = elements.find(({ id }) => id === control.elementId);
+    return element ? [{ control, element, title: control.title || element.name }] : [];
+  });
+  const { textOf } = makeValueTexts();
+  const typed = questions.flatMap(({ control, element }) => (control.sendConfirmationEmail ? textOf(element, entry).trim() : []));
+  for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
+    const user = users.get(findRecipient(receiver)?.userId);
+    const write = () => writeMail(list, form, questions, entry);
+    const { title, text, html } = user?.registered_at ? seenBy(user, write) : write();
+    sendMail(receiver, title, text, undefined, html);
+  }
 }

@@ -90,6 +90,34 @@ it('accepts forms from visitors who have solved the captcha, and sends their ans
   await service.close();
 });
 
+it('mails the answers with the formats of each receiver, and in the time zone of the form to those without an account', async () => {
+  const [service, ada, eve] = await startWith('Ada', 'Eve');
+  const list = await makeList(ada, [
+    { name: 'Arrives', elementcategory: 4 },
+    { name: 'Weight', elementcategory: 2 },
+  ]);
+  const { Title, Arrives, Weight } = list.byName;
+  await ask(ada, 'PUT', 'users/me/changeTimezone', { timezone: 'Europe/Berlin' });
+  await ask(eve, 'PUT', 'users/me/changeTimezone', { timezone: 'America/New_York' });
+  const formats = { dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', decimalFormat: 1 };
+  await ask(eve, 'PUT', 'users/me/settings', { language: 'en', ...formats });
+  const { email } = await ask(eve, 'GET', 'users/me');
+  const pages = [{ key: 'a', controls: [Title, Arrives, Weight].map(({ id }) => ({ key: `${id}`, elementId: id })) }];
+  const form = await ask(ada, 'POST', `users/me/${list.path}/views`, {
+    ...{ uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true },
+    settings: { pages, captcha: 'none', confirmationEmail: ['desk@example.com', email] },
+  });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'writeOnlyListUser', visitor);
+  const arrives = { [`${Arrives.uuid}_date`]: '2027-07-01T22:30:00.000Z', [`${Arrives.uuid}_hasTime`]: true };
+  const answers = { uuid: uuid(), [list.title]: 'Carl', ...arrives, [`${Weight.uuid}_number`]: 1234.5 };
+  await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, answers, { 'accept-language': 'de' });
+  const mailTo = async (address: string) => (await request(service.url, 'GET', `/mails?to=${encodeURIComponent(address)}`)).body;
+  for (const text of ['Arrives: 02.07.2027 00:30', 'Weight: 1.234,50']) expect(await mailTo('desk@example.com')).toContain(text);
+  for (const text of ['Arrives: 07/01/2027 6:30 PM', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
+  await service.close();
+});
+
 it('visitors who may only submit can reference entries of the same transaction, and no others', async () => {
   const [service, ada] = await startWith('Ada');
   const vessels = await makeList(ada);
