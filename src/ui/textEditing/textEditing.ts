@@ -124,114 +124,116 @@ module('tavrin.ui').factory(
       start(scope, { key, stored$, isOneLine = false, save, show, reopen }) {
         const getStored = () => toTextValue(stored$.getValue());
         let { former, current } = open(key, getStored(), isOneLine);
-        let hasEnded = false;
-        let ending: Promise<boolean> | undefined;
-        let isSaving = false;
-        let isComposing = false;
         const isChanged = () => !isSame(current, former);
         const isResumed = isChanged();
+        /** The edit is `ending` while the text is being saved, or the user is asked about it. Then it has `ended`, or is `open` again. */
+        let phase: 'open' | 'ending' | 'ended' = 'open';
+        /** Resolves to whether the edit has ended. */
+        let ending = Promise.resolve(true);
+        let isComposing = false;
+        const listeners = new AbortController();
+        const { signal } = listeners;
 
         function keepDraft(isSent = false) {
           if (isChanged()) TextDrafts.set(key, { ...current, former, ...(isSent && { isSent }) });
           else TextDrafts.remove(key);
         }
 
+        /** Shows the changes of others. */
         function follow() {
-          if (hasEnded || isSaving || isComposing || (isOneLine && isChanged())) return;
+          if (phase !== 'open' || isComposing || (isOneLine && isChanged())) return;
           const state = takeChanges({ former, current }, getStored());
           if (!isSame(state.current, current) && show(state.current) === false) return;
           ({ former, current } = state);
           keepDraft();
         }
 
-        async function saveText(stored = getStored()): Promise<boolean> {
-          // the newer value may have arrived after the editor has opened
-          if (isOneLine && isResumed && !isSame(former, stored) && !isSame(current, stored)) {
-            offerDraft(key, stored, current);
-            former = stored;
-            finish();
-            return true;
-          }
-          const typed = current;
-          let text = typed;
-          try {
-            if (!isOneLine && !isSame(former, stored)) {
-              const { mergeTexts } = await loadMerging();
-              const { conflicts, withMine, withTheirs } = mergeTexts(former, current, stored);
-              text = conflicts.length === 0 || (await chooseVersion(withMine, withTheirs)) ? withMine : withTheirs;
-            }
-            // if the page ends now, the data SDK still saves the text
-            keepDraft(true);
-            if (!isSame(text, stored)) await save(text, stored);
-          } catch {
-            // The store reports a failure, or the user has decided to continue. The text stays in the editor.
-            keepDraft();
-            return false;
-          }
-          if (!isSame(current, typed)) {
-            // the user went on typing, or a picture has arrived, while the text was being saved
-            ({ former, current } = takeChanges({ former: typed, current }, text));
-            return saveText(text);
-          }
-          former = text;
-          discard();
-          return true;
-        }
-
-        function finish() {
-          current = former;
-          hasEnded = true;
-          stopFollowing();
-        }
-
+        /** All ways to end the edit lead to this one. */
         function discard() {
-          finish();
+          phase = 'ended';
+          ending = Promise.resolve(true);
+          current = former;
+          listeners.abort();
           TextDrafts.remove(key);
         }
 
-        /** Exists while the user is asked whether to save. Nothing else ends the edit meanwhile, not even another entry. */
-        let asking: Promise<boolean> | undefined;
-        const end = () => asking ?? endNow();
-        function endNow(): Promise<boolean> {
-          if (hasEnded) return Promise.resolve(true);
-          if (!isChanged()) {
-            discard();
-            return Promise.resolve(true);
-          }
-          // The stored text may change at once, before there is a promise. It has the user's own text, which is not merged with itself.
-          isSaving = true;
-          ending ??= saveText().finally(() => {
-            ending = undefined;
-            isSaving = false;
+        /** Tries to end the edit. Meanwhile, nothing else saves the text, not even another entry that is opened. */
+        function endBy(attempt: () => Promise<boolean>): Promise<boolean> {
+          if (phase === 'open' && !isChanged()) discard();
+          if (phase !== 'open') return ending;
+          // The stored text may change before there is a promise. It has the user's own text, which is not merged with itself.
+          phase = 'ending';
+          ending = attempt().finally(() => {
+            if (phase === 'ending') phase = 'open';
             follow();
           });
           return ending;
         }
 
-        async function escape(): Promise<boolean> {
-          if (!isChanged()) return end();
-          if (isOneLine) {
-            const draft = { ...current, former: getStored() };
-            discard();
-            if (reopen) {
-              onUndo(() => {
-                TextDrafts.set(key, draft);
-                reopen();
-              });
-            }
-            return true;
-          }
-          asking ??= Promise.resolve($injector.get('TavrinConfirmService').askToSave()).then((answer) => {
-            asking = undefined;
-            if (answer === 'save') return endNow();
-            if (answer === 'discard') discard();
-            return answer === 'discard';
-          });
-          return asking;
+        /** Adds the changes of others to a text that is about to be saved. Rejects if the user continues writing instead of choosing a version. */
+        async function mergeWith(stored: TextValue, typed: TextValue): Promise<TextValue> {
+          const { mergeTexts } = await loadMerging();
+          const { conflicts, withMine, withTheirs } = mergeTexts(former, typed, stored);
+          return conflicts.length === 0 || (await chooseVersion(withMine, withTheirs)) ? withMine : withTheirs;
         }
 
-        const listeners = new AbortController();
-        const { signal } = listeners;
+        async function saveText(): Promise<boolean> {
+          let stored = getStored();
+          // the newer value may have arrived after the editor has opened
+          if (isOneLine && isResumed && !isSame(former, stored) && !isSame(current, stored)) {
+            offerDraft(key, stored, current);
+            former = stored;
+            current = stored;
+          }
+          try {
+            while (isChanged()) {
+              const typed = current;
+              const text = isOneLine || isSame(former, stored) ? typed : await mergeWith(stored, typed);
+              // if the page ends now, the data SDK still saves the text
+              keepDraft(true);
+              if (!isSame(text, stored)) await save(text, stored);
+              // the user may have gone on typing, or a picture may have arrived, while the text was being saved
+              ({ former, current } = takeChanges({ former: typed, current }, text));
+              stored = text;
+            }
+          } catch {
+            // The store reports a failure, or the user has decided to continue. The text stays in the editor.
+            keepDraft();
+            return false;
+          }
+          discard();
+          return true;
+        }
+
+        /** Escape in a text of several lines. */
+        async function askToSave(): Promise<boolean> {
+          const answer = await $injector.get('TavrinConfirmService').askToSave();
+          if (answer === 'save') return saveText();
+          if (answer === 'discard') discard();
+          return answer === 'discard';
+        }
+
+        /** Escape in a value of one line. The next key can undo it. */
+        async function restore(): Promise<boolean> {
+          const draft = { ...current, former: getStored() };
+          discard();
+          if (reopen) {
+            onUndo(() => {
+              TextDrafts.set(key, draft);
+              reopen();
+            });
+          }
+          return true;
+        }
+
+        /** There is no entry or view left to save the text in, also if it is edited in a window of its own. */
+        function endWithoutPlace({ uuid }: Pick<ListEntry, 'uuid'>, name = '') {
+          if (isChanged()) offerText(name, current, uuid);
+          discard();
+        }
+        scope.$on('tavrin-entry-details-entry-deleted', (_event, entry: ListEntry) => endWithoutPlace(entry, entry.displayString));
+        scope.$on('tavrin-view-deleted', (_event, view: View) => isTextOf(key, view.uuid) && endWithoutPlace(view, view.name));
+
         addEventListener('compositionstart', () => (isComposing = true), { signal });
         addEventListener(
           'compositionend',
@@ -243,36 +245,25 @@ module('tavrin.ui').factory(
           { signal },
         );
         // visitors have no drafts, and neither has a user whose storage is full
-        addEventListener('beforeunload', (event) => !hasEnded && isChanged() && !TextDrafts.get(key) && event.preventDefault(), { signal });
-        const unsubscribe = stored$.onChange(follow);
+        addEventListener('beforeunload', (event) => isChanged() && !TextDrafts.get(key) && event.preventDefault(), { signal });
+        signal.addEventListener('abort', stored$.onChange(follow));
+        // the owner may still save the text
+        onScopeEnd(scope, () => listeners.abort());
         // a failure is reported when the text is saved
         if (!isOneLine && !merging) loadMerging().then(follow, console.info);
-        const stopFollowing = () => {
-          listeners.abort();
-          unsubscribe();
-        };
-        // the owner may still save the text
-        onScopeEnd(scope, stopFollowing);
-        function endWithoutPlace({ uuid }: Pick<ListEntry, 'uuid'>, name = '') {
-          if (hasEnded) return;
-          if (isChanged()) offerText(name, current, uuid);
-          discard();
-        }
-        // there is no entry left to save the text in, also if it is edited in a window of its own
-        scope.$on('tavrin-entry-details-entry-deleted', (_event, entry: ListEntry) => endWithoutPlace(entry, entry.displayString));
-        scope.$on('tavrin-view-deleted', (_event, view: View) => isTextOf(key, view.uuid) && endWithoutPlace(view, view.name));
 
         return {
           getText: () => current,
           getFormer: () => former,
           setText(change) {
+            if (phase === 'ended') return;
             current = { ...current, ...change };
-            if (!hasEnded) keepDraft();
+            keepDraft();
           },
-          isChanged: () => !hasEnded && isChanged(),
-          hasConflict: () => !hasEnded && !isOneLine && Boolean(merging?.mergeTexts(former, current, getStored()).conflicts.length),
-          end,
-          escape,
+          isChanged,
+          hasConflict: () => !isOneLine && Boolean(merging?.mergeTexts(former, current, getStored()).conflicts.length),
+          end: () => endBy(saveText),
+          escape: () => endBy(isOneLine ? restore : askToSave),
           discard,
         };
       },
