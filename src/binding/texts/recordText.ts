@@ -4,6 +4,7 @@ import type { TextEdit } from '../../ui/contracts';
 import type { ReadOnlyObservableValue } from '../contracts';
 import { ObservableValue } from '../observableValue';
 import { computed, onScopeEnd } from '../screen';
+import { offerLostTexts } from './lostTexts';
 import { replaceText } from './replaceText';
 
 interface Options {
@@ -20,7 +21,7 @@ interface Options {
 export function editRecordText<Part extends string>(
   scope: angular.IScope,
   $injector: Injector,
-  record$: ReadOnlyObservableValue<{ uuid: string } & { [part in Part]?: string | null }>,
+  record$: ReadOnlyObservableValue<{ uuid: string; name: string } & { [part in Part]?: string | null }>,
   part: Part,
   save: (text: string, former: string) => PromiseLike<unknown> | null,
   { findField, draftKey }: Options = {},
@@ -47,8 +48,11 @@ export function editRecordText<Part extends string>(
         const saving = save(text, former.text);
         if (!saving) return;
         saved$.setValue(text);
-        // the user has discarded the change, or was offered its text
-        saving.then(undefined, () => saved$.getValue() === text && saved$.setValue(stored$.getValue()));
+        saving.then(undefined, () => {
+          const { name, uuid } = record$.getValue();
+          offerLostTexts($injector, name, text, uuid);
+          if (saved$.getValue() === text) saved$.setValue(stored$.getValue());
+        });
       },
     });
     text$.setValue(edit.getText().text);

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
 interface Bindings {
-  record$: ReadOnlyObservableValue<{ uuid: string; description?: string | null }>;
+  record$: ReadOnlyObservableValue<{ uuid: string; name: string; description?: string | null }>;
   /** Only called if the user has changed the text. `former` is the stored text that it is based on. */
   save(locals: { text: string; former: string }): PromiseLike<unknown>;
 }

@@ -259,7 +259,7 @@ test('a name: neither a late response nor another user replaces what was typed s
   expect(text$.getValue()).toBe('By Bob');
 });
 
-test('a name: the stored one returns if the new one is empty, refused or the former one', async () => {
+test('a name: the stored one returns if the new one is empty or the former one, or if it is refused, and can then be copied', async () => {
   const { text$, end, rename, store } = editNameOf('Docks');
   text$.setValue('Docks 2');
   store('Quay');
@@ -278,6 +278,7 @@ test('a name: the stored one returns if the new one is empty, refused or the for
     refuse();
     await new Promise((resolve) => setTimeout(resolve));
     expect(text$.getValue()).toBe(typedSince ? 'Pier and more' : 'Quay');
+    expect(offered()).toContain('Pier');
   }
 });
 

@@ -2,7 +2,6 @@ import { startAttempt } from '../../binding/failureToast';
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { editName } from '../../binding/texts/recordText';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -66,14 +65,8 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   }
 
   async function rename({ name }: { name: string }) {
-    const oldName = joinedName$.getValue();
-    try {
-      if (!isThere$.getValue()) throw new Error('the column is gone');
-      await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
-    } catch (error) {
-      offerLostTexts($injector, oldName, name);
-      throw error;
-    }
+    if (!isThere$.getValue()) throw new Error('the column is gone');
+    await (identifiers.length > 0 ? renameCategory(name) : createCategory(name));
   }
 
   const column$ = computed(scope, [joinedName$], (name) => ({ uuid: `${fieldUuid}_${identifiers}`, name }));

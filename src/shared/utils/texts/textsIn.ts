@@ -3,7 +3,7 @@ import { textTypes } from '../../constants/texts';
 import { htmlToLines } from './htmlToLines';
 
 const isKeyOfText = (key: string) =>
-  /(^|_)(text|link|name|title|description|placeholder|message|patternErrorMessage)$|ButtonText$/.test(key);
+  /(^|_)(text|link|name|title|description|placeholder|message|patternErrorMessage|itemName(Plural)?)$|ButtonText$/.test(key);
 
 /**
  * Returns all texts that users have typed into a value, such as a record or the settings of a form, and the numbers of an entry's fields.
