@@ -518,6 +518,7 @@ test.describe('on a phone', () => {
     await expect(body(page)).toHaveText('At noon');
     await body(page).getByText('At noon').tap();
     await topDialog(page).getByRole('textbox').fill('At five');
+    await expect(page.getByRole('button', { name: 'Done', exact: true }), 'there is none above the keyboard').toHaveCount(1);
     await expectAccessible(page);
     await topDialog(page)
       .getByRole('button', { name: /Save|Done/ })
