@@ -1,4 +1,5 @@
 import { isEmpty, isEqual, noop } from 'lodash-es';
+import { inDigest } from '../../binding/digest';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { completionEvent } from '../../binding/keys/takeOnEnter';
@@ -39,6 +40,7 @@ lazyModule('tavrin.controls.grid').factory(
     [
       '$injector',
       '$q',
+      '$rootScope',
       'CellTexts',
       'CollectionService',
       'DateControlService',
@@ -50,6 +52,7 @@ lazyModule('tavrin.controls.grid').factory(
     (
       $injector,
       $q,
+      $rootScope,
       CellTexts,
       CollectionService,
       DateControlService,
@@ -116,13 +119,19 @@ lazyModule('tavrin.controls.grid').factory(
       ): OpenValueDialog {
         const { domElement, list } = target;
         let handle: DialogHandle<Result> | undefined;
+        let isShown = false;
         let isWithdrawn = false;
-        const result = $q.when(dialog).then((made) => {
+        const withdrawn = $q.defer<never>();
+        const opened = $q.when(dialog).then((made) => {
           if (isWithdrawn) return $q.reject();
           handle = made;
           const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true, listId: list.id } as const;
-          return made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
+          const onToggle: DialogOptions['onToggle'] = ({ isOpen }) => {
+            isShown = isOpen;
+          };
+          return made.open({ ...defaults, onToggle, shouldCloseOnStateChange: () => false, ...options });
         });
+        const result = $q.race([opened, withdrawn.promise]);
         // The store reports refused changes.
         result.then(handleResult).catch((reason) => {
           if (reason === reasonsToCloseDialog.escKeyPress) CellTexts.forgetUnsaved(target);
@@ -134,7 +143,10 @@ lazyModule('tavrin.controls.grid').factory(
         const closed = result.then(forget, forget);
         const close = (how: 'submit' | 'cancel', reason?: string) => () => {
           isWithdrawn = true;
-          handle?.[how](reason);
+          if (isShown) return handle?.[how](reason);
+          // the next key is for the cell, although the dialog is still loading
+          handle?.cancel(reason);
+          inDigest($rootScope, () => withdrawn.reject(reason));
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
         followLeavingKeys(target, closed, kind);

@@ -385,17 +385,18 @@ test('nothing behind a modal dialog can be used except toasts, and the focus is 
   expect([opener, undo].map(canFocus)).toEqual([true, true]);
 });
 
-test('the focus is restored before the next key after Escape', async () => {
+test('the focus is restored, and the caller has the result, before the next key after Escape', async () => {
   const { open, settle, press, closed } = dialogKit();
   const field = document.body.appendChild(document.createElement('input'));
   field.focus();
-  open();
+  const { outcome } = open();
   await settle();
   expect(document.activeElement).not.toBe(field);
   press('Escape', 27);
   // browsers may handle input before timers
   for (let turn = 0; turn < 50; turn += 1) await null;
   expect(document.activeElement).toBe(field);
+  expect(outcome.reason).toBe('escape key pressed');
   await closed();
 });
 

@@ -121,6 +121,8 @@ export function makePageStack(needs: Needs) {
       const onClosed = (hasResult: boolean) => {
         if (removal !== 'byCaller' && !(isWizard && hasResult)) remove([page], reason, removal === 'slide');
         if (hasEnded) void finish();
+        // the caller awaits the result, and so gets it one step later
+        queueMicrotask(digest);
       };
       page.deferred.promise.then(
         () => onClosed(true),

@@ -43,6 +43,11 @@ test('a field that is cleared by Enter passes on its text first', async () => {
     { model$, onEnter },
   );
   const input = element.find('input')[0] as HTMLInputElement;
+  // as in a dialog that is closing
+  element[0].inert = true;
+  element.find('input').trigger('focus');
+  expect(wants().letter).toBe(false);
+  element[0].inert = false;
   await userEvent.click(input);
   expect(wants()).toEqual({ enter: false, escape: false, letter: true });
   await userEvent.keyboard('abc');

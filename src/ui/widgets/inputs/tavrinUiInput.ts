@@ -141,6 +141,8 @@ module('tavrin.ui.forms').directive(
           .on('keydown', onKeyDown)
           .on('input textinput', onInput)
           .on('focusin', ($event) => {
+            // jQuery also calls this for an input that cannot be focused, such as in a dialog that is closing
+            if (document.activeElement !== input) return;
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
             onFocus?.({ $event, value: input.value });
             inDigest(() => {});
