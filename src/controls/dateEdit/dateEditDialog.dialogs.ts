@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
-import { readDateInput } from '../../shared/utils/dates/readDates';
+import { lacksYear, readDateInput } from '../../shared/utils/dates/readDates';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndWithStart, readDateTime } from './dateEditState';
@@ -96,7 +96,7 @@ const makeController = (parameters: Parameters) =>
       function checkEnd() {
         setInvalid([end.date, end.time], hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime()));
       }
-      /** False while the end is incomplete, such as "1/8". */
+      /** False while the end is incomplete, such as "15.". */
       const isEndTooEarly$ = computed($scope, [invalidFields$], (fields) => fields.includes(end.date) && readEnd().isValid());
 
       let lastStart = readDateTime(start, true);
@@ -121,12 +121,16 @@ const makeController = (parameters: Parameters) =>
       limitEndPickers(end, readStart(), hasTime());
 
       /** Accepts days and months without leading zeros, and other ways to write a date that have only one meaning. */
-      function parse({ type, text }: DateField) {
+      function parse(field: DateField) {
+        const { type, text } = field;
         const strict = moment(text, getFormat(type), true);
         if (strict.isValid() || type === 'time') return strict;
         const date = getPattern().test(text) ? moment(text, getFormat(type)) : strict;
         const written = date.isValid() ? undefined : readDateInput(text, getFormat(type));
-        return written?.date && !written.hasTime && !written.endDate ? moment(written.date) : date;
+        if (!written?.date || written.hasTime || written.endDate) return date;
+        const day = moment(written.date);
+        // the end of a trip over New Year
+        return field === end.date && lacksYear(text) && day.isBefore(readStart(), 'day') ? day.add(1, 'year') : day;
       }
       if (parameters.text) {
         start.date.text = parameters.text;

@@ -130,6 +130,15 @@ test('dates can be typed or selected, and an end before the start is moved or ke
   expect((await other.close()).result?.date?.format()).toBe(moment('2024-05-20').format());
 });
 
+test('without a year, a start is in the current one, and its end after it', async () => {
+  const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
+  dialog.type('startDate', '28.12.');
+  dialog.type('endDate', '3.1.');
+  const { result } = await dialog.close();
+  const year = moment().year();
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual([`${year}-12-28`, `${year + 1}-01-03`]);
+});
+
 test('for the end, only times after the start are offered, and on later days all times', async () => {
   const tomorrow = moment().add(1, 'day');
   const at = (hour: number) => tomorrow.clone().set({ hour, minute: 0 });
@@ -234,7 +243,7 @@ test('an end date can be typed, also where its beginning reads as an earlier yea
 test('only a complete end before the start is called too early', async () => {
   const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
   const isCalledTooEarly = () => kit.boxes().find('[translate="DATE_EDIT_DIALOG.END_TOO_EARLY"]').length > 0;
-  dialog.type('endDate', '15.05');
+  dialog.type('endDate', '15.');
   expect([dialog.field('endDate').getAttribute('aria-invalid'), isCalledTooEarly()]).toEqual(['true', false]);
   dialog.type('endDate', '01.05.2024');
   expect(isCalledTooEarly()).toBe(true);

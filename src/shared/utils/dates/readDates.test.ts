@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type DateOrder, findDateOrder, readWrittenDate } from './readDates';
+import { type DateOrder, findDateOrder, readDateInput, readWrittenDate } from './readDates';
 
 /** March 2026 in the time zone of the device. */
 const at = (day: number, hour: number, minute: number) => new Date(2026, 2, day, hour, minute).toISOString();
@@ -37,3 +37,18 @@ test.each<[string[], string | null, DateOrder]>([
   [['05.03.2026'], 'MM/DD/YYYY', 'day'],
   [['2026-03-13'], 'MM/DD/YYYY', 'month'],
 ])('a column of dates like %j has one order', (texts, dateFormat, order) => expect(findDateOrder(texts, dateFormat)).toBe(order));
+
+test.each([
+  ['3.4.', 'DD.MM.YYYY', '04-03'],
+  ['15.1', 'DD.MM.YYYY', '01-15'],
+  ['4/3', 'MM/DD/YYYY', '04-03'],
+  ['4/3', 'DD/MM/YYYY', '03-04'],
+  ['25/12', 'MM/DD/YYYY', '12-25'],
+  ['31.2.', 'DD.MM.YYYY', undefined],
+  ['8-16', 'DD.MM.YYYY', undefined],
+  ['28.12. - 3.1.', 'DD.MM.YYYY', undefined],
+  ['3.4.20', 'DD.MM.YYYY', '2020-04-03'],
+])('without a year, the typed date %s (%s) is in the current one', (text, format, expected) => {
+  const day = expected?.length === 5 ? `${new Date().getFullYear()}-${expected}` : expected;
+  expect(readDateInput(text, format)?.date).toBe(day);
+});

@@ -84,9 +84,17 @@ export function findDateOrder(texts: Iterable<string>, dateFormat: string | null
   return hasDots || dateFormat?.startsWith('D') ? 'day' : 'month';
 }
 
-/** Reads a single date as the user writes it. An empty text is no date, and undefined stands for any other text. */
+/** Not for ranges, which may end in the next year. */
+const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?(?=$|,?\s)(?!.*\s[-–]\s)/;
+export const lacksYear = (text: string) => withoutYear.test(text);
+
+/**
+ * Reads a single date as the user writes it. Without a year, it is in the current one. An empty text is no date, and undefined stands for any
+ * other text.
+ */
 export function readDateInput(text: string, dateFormat: string | null | undefined) {
   if (!text) return { date: null, endDate: null, duration: null, hasTime: null };
-  const date = readWrittenDate(text, { order: findDateOrder([text], dateFormat) });
+  const complete = text.replace(withoutYear, `$1$2$3$2${moment().year()}`);
+  const date = readWrittenDate(complete, { order: findDateOrder([complete], dateFormat) });
   return date && { ...date, duration: null };
 }
