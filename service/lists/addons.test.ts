@@ -1,5 +1,5 @@
 import ICAL from 'ical.js';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { CODES, type ListElement } from '../../src/shared/records';
 import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { request, type TestUser } from '../../tests/fixtures/service';
@@ -10,6 +10,7 @@ import { nameLinkHolders } from './linkSecrets';
 
 it('returns dated entries as a calendar to everybody with the current link', async () => {
   const [service, ada] = await startWith('Ada');
+  onTestFinished(service.close);
   const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
   const { Title, Due } = list.byName;
   const hostile = `Größe, 1;2 \\ \nEND:VEVENT ${'é'.repeat(90)}`;
@@ -39,6 +40,7 @@ it('returns dated entries as a calendar to everybody with the current link', asy
 
 it('contains the coming occurrences of recurring entries that match the filter, under lasting ids and without markup', async () => {
   const [service, ada] = await startWith('Ada');
+  onTestFinished(service.close);
   const list = await makeList(ada, [
     { name: 'Due', elementcategory: 4 },
     { name: 'Notes', elementcategory: 1 },
@@ -75,6 +77,7 @@ it('contains the coming occurrences of recurring entries that match the filter, 
 
 it('names the events of a task list, also for links that were stored without the title field', async () => {
   const [service, ada] = await startWith('Ada');
+  onTestFinished(service.close);
   const headers = { 'tavrin-app-type': 'pemmo' };
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, headers);
   const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Errands' }, headers);
@@ -91,6 +94,7 @@ it('names the events of a task list, also for links that were stored without the
 
 it("creates an entry from an e-mail to a member's address", async () => {
   const [service, ada, bob] = await startWith('Ada', 'Bob');
+  onTestFinished(service.close);
   const list = await makeList(ada, [
     { name: 'Notes', elementcategory: 1 },
     { name: 'Who', elementcategory: 14 },
@@ -127,6 +131,7 @@ it("creates an entry from an e-mail to a member's address", async () => {
 describe('the hashes of a list', () => {
   async function shareWithLinks() {
     const [service, ada, bob] = await startWith('Ada', 'Bob');
+    onTestFinished(service.close);
     const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
     const elementIds = { subject: list.byName.Title.id };
     const links = { iCalLink: { hash: 'feedHash' }, emails: { hash: 'mailHash', position: 'top' as const, elementIds } };
@@ -197,11 +202,10 @@ describe('the hashes of a list', () => {
     // the server keeps computed rights until it changes something itself
     await ask(bob, 'POST', 'workspaces', { name: 'Other' });
     expect(await read('feedHash')).toBe(404);
-    await service.close();
   });
 
   it('that all members once shared work until one of them may not use them any more', async () => {
-    const { service, ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase } = await shareWithLinks();
+    const { ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase } = await shareWithLinks();
     changeDatabase(() => {
       lists.update(list.id, { settings: links });
       nameLinkHolders();
@@ -212,6 +216,5 @@ describe('the hashes of a list', () => {
     await ask(ada, 'DELETE', accessPath);
     expect([await read('feedHash'), await send(ada, 'mailHash')]).toEqual([404, 404]);
     expect([await read(personal.feed), await send(ada, personal.mail)]).toEqual([200, 200]);
-    await service.close();
   });
 });
