@@ -20,6 +20,10 @@ export interface ICalEvent {
   duration?: string;
   hasTime: boolean;
   rrule?: string;
+  /** The time zone in which the rule repeats the event. Without it, that of the reader. */
+  timezone?: string;
+  /** The local days or times at which the rule does not repeat the event: "2026-03-09T09:00:00". */
+  exceptions?: string[];
   mimetype?: string;
 }
 

@@ -9,8 +9,7 @@ import { addDays, toDayNumber } from './days';
 const maxOccurrences = 1000;
 
 // Rules are expanded with the wall-clock time treated as UTC, so 09:00 stays 09:00 when the UTC offset changes.
-const toFloating = (date: Moment) => date.clone().utc(true).toDate();
-const fromFloating = (date: Date) => moment(date.toISOString().slice(0, -1));
+const toLocalText = (date: Date) => date.toISOString().slice(0, -1);
 
 export function readExternalEvent(event: ICalEvent, calendarUuid: Uuid): ExternalEvent {
   const startDate = moment(event.startDate);
@@ -22,6 +21,8 @@ export function readExternalEvent(event: ICalEvent, calendarUuid: Uuid): Externa
 
 /** Returns the occurrences that start within the range. Throws if the rule cannot be parsed. */
 export function expandRule(event: ExternalEvent, rule: string, range: DateRange, Rule: typeof RRule): ExternalEvent[] {
+  const { timezone, exceptions = [] } = event;
+  const toFloating = (date: Moment) => (timezone ? date.clone().tz(timezone) : date.clone()).utc(true).toDate();
   const options = Rule.parseString(rule);
   if (options.freq === undefined) throw new Error(`The recurrence rule has no frequency: ${rule}`);
   const untilIsUtc = /UNTIL=\d{8}T\d{6}Z/i.test(rule);
@@ -31,7 +32,9 @@ export function expandRule(event: ExternalEvent, rule: string, range: DateRange,
 
   return new Rule({ ...options, until, tzid: null, dtstart: toFloating(event.startDate) })
     .between(toFloating(range.start), toFloating(range.end), true, (_date, index) => index < maxOccurrences)
-    .map(fromFloating)
+    .map(toLocalText)
+    .filter((time) => !exceptions.some((exception) => time.startsWith(exception)))
+    .map((time) => moment(timezone ? moment.tz(time, timezone).toDate() : time))
     .map((startDate) => ({
       ...event,
       uuid: createUuid(),

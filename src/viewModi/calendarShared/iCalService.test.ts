@@ -40,6 +40,14 @@ test.each<[string, Partial<ICalEvent>, string[]]>([
     ['2 9:00-2 10:00', '9 9:00-9 10:00'],
   ],
   [
+    'a rule counts the days in the time zone of its event, and has exceptions',
+    {
+      ...{ startDate: '2026-03-03T00:30Z', duration: 'PT1H', hasTime: true, timezone: 'Europe/Berlin' },
+      ...{ rrule: 'FREQ=WEEKLY;BYDAY=TU,WE', exceptions: ['2026-03-04T01:30:00', '2026-03-11'] },
+    },
+    ['2 19:30-2 20:30', '9 20:30-9 21:30'],
+  ],
+  [
     'all-day occurrences keep their days',
     { startDate: '2025-03-07', endDate: '2025-03-11', hasTime: false, rrule: 'FREQ=YEARLY' },
     ['7 0:00-10 0:00'],
