@@ -22,6 +22,32 @@ test.each([
   expect(parseFeed(feedOf(...lines))).toEqual([event]);
 });
 
+test('parseFeed keeps titles as they are, and lists the days and times at which a series does not take place', () => {
+  const [begin, uid, start] = ['BEGIN:VEVENT', 'UID:1', 'DTSTART;TZID=Europe/Berlin:20260302T090000'];
+  const feed = [
+    ...[
+      'BEGIN:VCALENDAR',
+      begin,
+      uid,
+      'RECURRENCE-ID:20260316T080000Z',
+      'SUMMARY:"Dune" in C:\\\\new',
+      'DTSTART;VALUE=DATE:20260317',
+      'END:VEVENT',
+    ],
+    ...[begin, uid, 'RECURRENCE-ID;TZID=Europe/Berlin:20260330T090000', 'STATUS:CANCELLED', start, 'END:VEVENT'],
+    ...[begin, uid, start, 'RRULE:FREQ=WEEKLY;UNTIL=20260406T070000Z', 'EXDATE;VALUE=DATE:20260309', 'END:VEVENT', 'END:VCALENDAR'],
+  ];
+  const startDate = '2026-03-02T08:00:00.000Z';
+  expect(parseFeed(feed.join('\r\n'))).toEqual([
+    { title: '"Dune" in C:\\new', startDate: '2026-03-17', endDate: '2026-03-18', hasTime: false },
+    {
+      ...{ title: '', startDate, endDate: startDate, hasTime: true, timezone: 'Europe/Berlin' },
+      rrule: 'RRULE:FREQ=WEEKLY;UNTIL=20260406T070000Z',
+      exceptions: ['2026-03-09', '2026-03-16T09:00:00', '2026-03-30T09:00:00'],
+    },
+  ]);
+});
+
 test('ical/events returns the sample feeds and those of lists, and rejects all other URLs', async () => {
   const service = await startService();
   const user = await signUp(service);
@@ -41,5 +67,30 @@ test('ical/events returns the sample feeds and those of lists, and rejects all o
 
   const refused = await user.request('GET', `/api/v1/${path(`${service.url}/mails`)}`);
   expect(refused.body.error.code).toBe('C21');
+  await service.close();
+});
+
+test('the feed of a list has the lines of its notes, and shows its reader what a filter shows them', async () => {
+  const service = await startService();
+  const user = await signUp(service);
+  await ask(user, 'PUT', 'users/me/changeTimezone', { timezone: 'Europe/Berlin' });
+  const list = await makeList(user);
+  const [due, notes, who] = await Promise.all([
+    makeField(user, list, 'Due', 'Date'),
+    makeField(user, list, 'Notes', 'Textfield'),
+    makeField(user, list, 'Who', 'Persons'),
+  ]);
+  const written = { [`${notes.uuid}_text`]: '<div>Rope &amp; oil</div><div>Lamp</div>', [`${notes.uuid}_textType`]: 'html' };
+  // the clocks go back at night
+  const night = { [`${due.uuid}_date`]: '2026-10-24T18:00:00.000Z', [`${due.uuid}_hasTime`]: true, [`${due.uuid}_duration`]: '1 day' };
+  await makeEntry(user, list, 'Mine', { ...written, ...night, [`${who.uuid}_persons`]: [user.id] });
+  await makeEntry(user, list, 'Free', night);
+  const filterTree = { AND: { TERMS: [{ elementId: who.id, modus: 'contains_current_user' }] } };
+  const filter = await ask(user, 'POST', `users/me/lists/${list.id}/filters`, { name: 'Mine', isPublic: true, filterTree });
+  const iCalLink = { hash: 'secret', dateElementId: due.id, descriptionElementId: notes.id };
+  const { uuid } = await ask(user, 'PUT', `lists/${list.id}`, { settings: { iCalLink } });
+
+  const feed = await (await fetch(`${service.url}/api/v1/lists/${uuid}/ical/secret?filter=${filter.uuid}`)).text();
+  expect(feed.match(/(?<=SUMMARY:|DTEND:|DESCRIPTION:).*/g)).toEqual(['20261025T190000Z', 'Mine', 'Rope & oil\\nLamp']);
   await service.close();
 });

@@ -2,10 +2,12 @@ import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { now } from '../db/database';
 import { forecastEntries } from '../entries/recurrence';
 import { matchingEntries } from '../entries/responses';
-import { entriesOf, type StoredEntry, searchTextOf } from '../entries/store';
+import { entriesOf, type StoredEntry } from '../entries/store';
+import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { elementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
@@ -36,14 +38,14 @@ function fold(line: string): string {
 
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   const start = getEntryValue(entry, listElement, 'date') ?? '';
-  const end = getEndDate({ listEntry: entry, listElement, timezone: 'UTC' });
+  const hasTime = getEntryValue(entry, listElement, 'hasTime');
+  const end = getEndDate({ listEntry: entry, listElement, timezone: hasTime ? caller().user?.timezone : 'UTC' });
   // the end of whole days is exclusive
-  if (!getEntryValue(entry, listElement, 'hasTime'))
-    return [`DTSTART;VALUE=DATE:${toDay(moment.utc(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
+  if (!hasTime) return [`DTSTART;VALUE=DATE:${toDay(moment.utc(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
   return [`DTSTART:${toTime(start)}`, ...(end.isAfter(start) ? [`DTEND:${toTime(end)}`] : [])];
 }
 
-/** Writes the list in the iCalendar format, with an event for each entry that has a date. */
+/** Writes the list in the iCalendar format as its reader, the caller, sees it, with an event for each entry that has a date. */
 export function writeFeed(list: List, filterUuid?: string): string {
   const settings = found(list.settings?.iCalLink);
   const elements = elementsOf(list.id);
@@ -53,7 +55,8 @@ export function writeFeed(list: List, filterUuid?: string): string {
   // some links were made while their list had no field that was tagged as the title
   const summary = settings.summaryElementId ? chosenSummary : elements.find(({ isPrimary }) => isPrimary);
   const filter = filterUuid ? found(filters.first({ uuid: filterUuid, listId: list.id })).filterTree : null;
-  const textOf = (entry: StoredEntry, element?: ListElement): string => escapeText((element && searchTextOf(entry, element)) ?? '');
+  const textOf = (entry: StoredEntry, element?: ListElement): string =>
+    escapeText(toPlainLines(getEntryValue(entry, element, 'text') ?? '', getEntryValue(entry, element, 'textType')));
 
   const dated = [...entriesOf(list.id).values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, date, 'date'));
   const matching = matchingEntries(list, dated, filter);

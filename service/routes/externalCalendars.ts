@@ -1,8 +1,8 @@
 import { writeFeed } from '../calendars/listFeed';
 import { parseFeed } from '../calendars/parseFeed';
 import { findSampleFeed } from '../calendars/sampleFeeds';
-import { lists } from '../db/tables';
-import { caller } from '../http/caller';
+import { lists, users } from '../db/tables';
+import { caller, seenBy } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 import { filledText, optional, uuid } from '../http/parameters';
 import { Reply } from '../http/replies';
@@ -11,8 +11,11 @@ import { findLinkHolders } from '../lists/linkSecrets';
 
 function readListFeed(listAllId: string, givenHash: string, filterUuid?: string): string {
   const list = lists.find(listAllId);
-  if (!list || !findLinkHolders(list, 'iCalLink', givenHash, caller().holder.ip).length) throw failure('NOT_FOUND');
-  return writeFeed(list, filterUuid);
+  const holders = users.where({ id: findLinkHolders(list, 'iCalLink', givenHash, caller().holder.ip) });
+  if (!list || !holders.length) throw failure('NOT_FOUND');
+  const write = () => writeFeed(list, filterUuid);
+  // a calendar program does not sign in, but filters such as "assigned to me" mean the user who has given it the URL
+  return holders.length === 1 ? seenBy(holders[0], write) : write();
 }
 
 /** Returns the feed of a list on this server, under any of its host names. The hash in the URL gives the right to read it. */
