@@ -57,7 +57,6 @@ export interface CellTexts {
   copy(event: ClipboardEvent, cell: CellPlace): void;
   /** Returns the text of the cell that could not be saved, until its value changes. */
   getUnsaved(cell: CellPlace): string | undefined;
-  keepUnsaved(cell: CellPlace, text: string): void;
   forgetUnsaved(cell: CellPlace): void;
 }
 
@@ -158,7 +157,6 @@ export interface ControlServiceArrowNavigation {
   getSelected(): TableCellControlScope | undefined;
   /** Called when rows were removed or reordered, with the former indices of the removed ones. */
   onRowsRemoved(indices: readonly number[]): void;
-  onScopeScrolledOutOfView(scope: TableCellControlScope): void;
   getCurrentFakeListEntry(): ListEntry | undefined;
   /** Creates the entry of the new-entry row, only once per UUID. */
   createConfirmedEntry(listEntry: ListEntry): PromiseLike<ListEntry>;

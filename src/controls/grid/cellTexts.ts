@@ -151,7 +151,6 @@ lazyModule('tavrin.controls.grid').factory(
           if (toCell(target).categoryName === 'Number' && !isUsingKeyboard()) holdLate(selectText);
         },
         getUnsaved,
-        keepUnsaved,
         forgetUnsaved,
         isOneLine,
         write,

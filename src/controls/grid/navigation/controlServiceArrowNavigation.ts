@@ -35,7 +35,6 @@ lazyModule('tavrin.controls.grid').factory(
       goOn: async (by) => cursor?.move({ ...by, endsEdit: true }),
       edit: async (scope) => cursor?.setFocused(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
-      onScopeScrolledOutOfView: (scope) => cursor?.leaveEditOf(scope),
       isEditing: () => Boolean(cursor?.getFocused()?.isEdit),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),
       createConfirmedEntry: (listEntry) => cursor?.createConfirmedEntry(listEntry) ?? $q.reject(new Error('No table is open.')),

@@ -301,6 +301,6 @@ export class TableCell implements TableCellControlScope {
   /** Called when the cell is removed from the page. Saves an edit. */
   destroy() {
     this.isDestroyed = true;
-    this.context.navigation.onScopeScrolledOutOfView(this);
+    this.context.navigation.setToRead(this);
   }
 }
