@@ -71,9 +71,20 @@ test('formatted texts are copied with their formatting into fields that have it,
     { other_text: html, other_textType: 'html' },
     { code_text: 'R&D now\nMap', code_textType: 'plain' },
   ]);
-  expect(fromClipboardText('a <b\nc', { listElement: notes, categoryName }, formats)).toMatchObject(
-    toEntryValues(notes, { text: '<div>a &lt;b</div>\n<div>c</div>' }),
-  );
+  for (const [text, stored] of [
+    ['a <b\r\nc', '<div>a &lt;b</div>\n<div>c</div>'],
+    ['<p>code</p>', '<div>&lt;p&gt;code&lt;/p&gt;</div>'],
+  ])
+    expect(fromClipboardText(text, { listElement: notes, categoryName }, formats)).toMatchObject(toEntryValues(notes, { text: stored }));
+});
+
+test('a copied text that is only an image does not empty the cell into which it is pasted', () => {
+  const notes = { ...makeElement('Textfield'), businessData: { textType: 'html' } } as ListElement;
+  const values = toEntryValues(notes, { text: '<div><img src="/a.png"></div>', textType: 'html' });
+  const cell = { listElement: notes, categoryName: 'Textfield', listEntry: makeEntry(1, values) } as const;
+  const clipboardData = new DataTransfer();
+  copyCell(clipboardData, cell, toClipboardText(cell, formats));
+  expect(readPasted(new ClipboardEvent('paste', { clipboardData }))!(notes)).toEqual(values);
 });
 
 test('a spreadsheet cell with line breaks is pasted without its quotes', () => {

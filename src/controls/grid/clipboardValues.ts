@@ -110,7 +110,8 @@ const emptyLists: readonly ValuePart[] = ['references', 'categories', 'persons',
  */
 export function copyCell(clipboardData: DataTransfer | null, cell: Cell, text: string) {
   const { categoryName, listElement, listEntry } = cell;
-  const html = text && isFormatted(cell) ? getEntryValue(listEntry, listElement, 'text') : null;
+  // a text can consist of an image alone
+  const html = isFormatted(cell) ? getEntryValue(listEntry, listElement, 'text') : null;
   if (html) clipboardData?.setData('text/html', html);
   const parts: readonly ValuePart[] = html ? ['text', 'textType'] : (ownParts[categoryName] ?? []);
   const own = parts.map((part) => [

@@ -12,7 +12,7 @@ import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { findDecimalFormat, readWrittenNumber } from '../../shared/utils/readNumbers';
-import { htmlToLines, toTextOfType } from '../../shared/utils/texts/htmlToLines';
+import { htmlToLines, isFormattedText, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
@@ -60,9 +60,10 @@ type Parser = (cell: { element: CellElement; value: string; formats: ColumnForma
 
 /** Returns null for a text that cannot be parsed. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
-  Textfield: ({ element, value }) => ({
-    [entryValueKey(element, 'text')]: toTextOfType(unescapeFormula(value), element.businessData?.textType),
-  }),
+  Textfield({ element, value }) {
+    const text = unescapeFormula(value);
+    return { [entryValueKey(element, 'text')]: isFormattedText(text) ? text : toTextOfType(text, element.businessData?.textType) };
+  },
   Number({ element, value, formats }) {
     const number = readWrittenNumber(value, formats.decimalFormat, element);
     return number === undefined ? null : { [entryValueKey(element, 'number')]: number };

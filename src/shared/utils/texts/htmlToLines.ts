@@ -26,7 +26,7 @@ export function htmlToLines(html: string): string {
 
 export const linesToHtml = (text: string): string =>
   text
-    .split('\n')
+    .split(/\r?\n/)
     .map((line) => `<div>${escapeMarkup(line) || '<br>'}</div>`)
     .join('\n');
 
@@ -35,8 +35,7 @@ export const isFormattedText = (text: string): boolean =>
   /^<(?:div|p|[ou]l|h[1-6]|table|blockquote|pre)[\s>]/i.test(text) && text.trimEnd().endsWith('>');
 
 /** Returns an unformatted text as a field stores it. Otherwise a field with formatted texts would lose line breaks and characters like "<". */
-export const toTextOfType = (text: string, textType: unknown): string =>
-  textType === textTypes.HTML && text && !isFormattedText(text) ? linesToHtml(text.replaceAll('\r\n', '\n')) : text;
+export const toTextOfType = (text: string, textType: unknown): string => (textType === textTypes.HTML && text ? linesToHtml(text) : text);
 
 /** Removes the markup from a text, like `toPlainText`, but keeps its lines. */
 export function toPlainLines(text: string, textType: unknown): string {
