@@ -52,7 +52,7 @@ const makeController = (parameters: Parameters) =>
       '$translate',
     ],
     ($dialog, $element, $scope, $timeout, AuthenticationService, DateControlService, isOnMobile, tavrinLazyLoad, $translate) => {
-      const { DURATION_UNITS, buildDurationString, getFormat, getPattern } = DateControlService;
+      const { DURATION_UNITS, buildDurationString, getFormat, getMomentParsePattern, getPattern } = DateControlService;
       const units = Object.values(DURATION_UNITS);
 
       /* ------------------------------------------------------------ state */
@@ -121,20 +121,28 @@ const makeController = (parameters: Parameters) =>
       limitEndPickers(end, readStart(), hasTime());
 
       /** Accepts days and months without leading zeros, and other ways to write a date that have only one meaning. */
-      function parse(field: DateField) {
-        const { type, text } = field;
+      function parse({ type }: DateField, text: string) {
         const strict = moment(text, getFormat(type), true);
         if (strict.isValid() || type === 'time') return strict;
         const date = getPattern().test(text) ? moment(text, getFormat(type)) : strict;
         const written = date.isValid() ? undefined : readDateInput(text, getFormat(type));
-        if (!written?.date || written.hasTime || written.endDate) return date;
-        const day = moment(written.date);
+        return written?.date && !written.hasTime && !written.endDate ? moment(written.date) : date;
+      }
+      function readText(field: DateField) {
+        const [text, time] = field.type === 'date' && parameters.showHasTime ? field.text.split(/,?\s+(?=\d{1,2}:\d)/) : [field.text];
+        field.value = parse(field, text);
         // the end of a trip over New Year
-        return field === end.date && lacksYear(text) && day.isBefore(readStart(), 'day') ? day.add(1, 'year') : day;
+        if (field === end.date && lacksYear(text) && field.value.isBefore(readStart(), 'day')) field.value.add(1, 'year');
+        if (!time) return;
+        // the time was typed after the date, and belongs into the next field
+        const timeField = (field === end.date ? end : start).time;
+        timeField.value = moment(time, getMomentParsePattern('time'));
+        if (timeField.value.isValid()) writeText(timeField);
+        hasTime$.setValue(true);
       }
       if (parameters.text) {
         start.date.text = parameters.text;
-        start.date.value = parse(start.date);
+        readText(start.date);
         setInvalid([start.date], true);
       }
 
@@ -213,7 +221,8 @@ const makeController = (parameters: Parameters) =>
         if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
         if (isValid()) return resolve(result);
         if (parameters.onUnreadable && !readStart().isValid()) {
-          parameters.onUnreadable(hasTime() ? `${start.date.text} ${start.time.text}` : start.date.text);
+          const [date, time] = [start.date.text, start.time.text];
+          parameters.onUnreadable(hasTime() && !date.endsWith(time) ? `${date} ${time}` : date);
           return rejectWithoutQuestion();
         }
         console.log('The date is invalid: ', readStart());
@@ -280,7 +289,7 @@ const makeController = (parameters: Parameters) =>
           activeField$.setValue(field);
         },
         onTyped(field: DateField) {
-          field.value = parse(field);
+          readText(field);
           onChanged(field);
         },
         /** Formats the input, such as "9" as "09:00". */

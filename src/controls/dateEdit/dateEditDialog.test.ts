@@ -139,6 +139,19 @@ test('without a year, a start is in the current one, and its end after it', asyn
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual([`${year}-12-28`, `${year + 1}-01-03`]);
 });
 
+test('a time can be typed after its date', async () => {
+  const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
+  for (const text of ['03.04.2026', '03.04.2026 1', '03.04.2026 11:0', '03.04.2026 11:05']) dialog.type('startDate', text);
+  expect(dialog.field('startTime').value).toBe('11:05');
+  dialog.type('endDate', '4.4.2026 1:30 pm');
+  const { result } = await dialog.close();
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD HH:mm'))).toEqual(['2026-04-03 11:05', '2026-04-04 13:30']);
+
+  const onlyDay = await open({ hasTime: false, showHasTime: false });
+  onlyDay.type('startDate', '03.04.2026 11:05');
+  expect((await onlyDay.close()).result?.date?.format('YYYY-MM-DD HH:mm')).toBe('2026-04-03 00:00');
+});
+
 test('for the end, only times after the start are offered, and on later days all times', async () => {
   const tomorrow = moment().add(1, 'day');
   const at = (hour: number) => tomorrow.clone().set({ hour, minute: 0 });
