@@ -279,6 +279,21 @@ describe('notifications', () => {
     ]);
   });
 
+  it('are mailed once for a change of several fields', async () => {
+    const list = await makeList(ada, [{ name: 'Weight', elementcategory: 2 }]);
+    await share(list, carl);
+    const channels = { email: true, notification: true };
+    await ask(carl, 'PUT', 'users/me/settings', { notificationSettings: { activities: channels } });
+    const entry = await list.add('Soil');
+    await ask(carl, 'POST', `users/me/subscriptions/${list.path}`, {});
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Peat', [`${list.byName.Weight.uuid}_number`]: 5 });
+    const { email } = await ask(carl, 'GET', 'users/me');
+    const mails = await carl.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+    expect(mails.body.match(/There is news/g)).toHaveLength(1);
+    const told = (await notificationsOf(carl)).filter(({ listEntryShortId }: any) => listEntryShortId === entry.shortId);
+    expect(told.map(({ elementName }: any) => elementName)).toEqual(['Weight', 'Title']);
+  });
+
   it('of a comment disappear when it is deleted', async () => {
     const list = await makeList(ada);
     await share(list, eve);

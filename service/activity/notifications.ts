@@ -24,7 +24,7 @@ import { isVisibleTo } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { markdownToPlain, nameInSentence } from '../entries/titles';
 import { activityAdded, assigneeFollowed, reminderFired } from '../events';
-import { caller, seenBy } from '../http/caller';
+import { caller, perRequest, seenBy } from '../http/caller';
 import { found } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
@@ -188,6 +188,8 @@ const mailSubjects: Record<NotificationType, string> = {
   [notificationTypes.REACTION]: 'Somebody reacted to your comment',
 };
 
+const mailed = perRequest(() => new Set<string>());
+
 /** Names the entry with the date of its reminder, and quotes the comment, as the receiver may see them. */
 function mailNotification(receiver: StoredUser, shown: Notification): void {
   const { notificationType, listShortId, listEntryShortId, listEntryDisplayString, workspaceShortId, workspaceName, listName } = shown;
@@ -207,7 +209,12 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   });
   const quoted = comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`;
   const text = [date, quoted, 'Open the link to see it.'].filter(Boolean).join('\n\n');
-  sendMail(address, subject, text, listShortId ? inList : `/w/${workspaceShortId}`);
+  const path = listShortId ? inList : `/w/${workspaceShortId}`;
+  // a change of several fields notifies of each, but the mails would all say the same
+  const mail = JSON.stringify([address, subject, text, path]);
+  if (mailed().has(mail)) return;
+  mailed().add(mail);
+  sendMail(address, subject, text, path);
 }
 
 /** Returns the people who were assigned to an entry by a change, with the field. */
