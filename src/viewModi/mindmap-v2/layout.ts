@@ -55,18 +55,39 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
   /** False for saves that only place new nodes or zoom, because undoing those would have no visible effect. */
   let addToUndoStack = false;
 
+  /** Returns the settings with the values for new nodes. */
+  function complete({ nodePositions, branchColors }: Changes = {}) {
+    const stored = view.getSettings<Changes>();
+    return {
+      nodePositions: combine(proposed.nodePositions, keep(orEmpty(stored.nodePositions), isOffset), nodePositions),
+      branchColors: combine(proposed.branchColors, keep(orEmpty(stored.branchColors), isString), branchColors),
+    };
+  }
+
   function read() {
-    const settings = view.getSettings<Changes>();
-    const nodePositions = orEmpty(settings.nodePositions);
-    const branchColors = orEmpty(settings.branchColors);
-    if (nodePositions !== latestStored) saveMemory(nodePositions);
-    latestStored = nodePositions;
-    nodePositions$.setValue(combine(proposed.nodePositions, keep(nodePositions, isOffset), unsaved.nodePositions));
-    branchColors$.setValue(combine(proposed.branchColors, keep(branchColors, isString), unsaved.branchColors));
+    const stored = orEmpty(view.getSettings<Changes>().nodePositions);
+    if (stored !== latestStored) saveMemory(stored);
+    latestStored = stored;
+    const { nodePositions, branchColors } = complete(unsaved);
+    nodePositions$.setValue(nodePositions);
+    branchColors$.setValue(branchColors);
+  }
+
+  function saveProposals() {
+    const { nodePositions, branchColors } = view.getSettings<Changes>();
+    const missing = [
+      ...difference(keys(proposed.nodePositions), keys(nodePositions)),
+      ...difference(keys(proposed.branchColors), keys(branchColors)),
+    ];
+    if (missing.length === 0) return;
+    view.extendSettings<Changes>(complete());
+    void view.save({ addToUndoStack: false }).catch(console.warn);
   }
 
   async function save(transactionId?: string) {
     for (const timer of Object.values(timers)) timer.cancel();
+    // Undo would remove the places of new nodes if they were a part of this change.
+    if (addToUndoStack) saveProposals();
     const sent = unsaved;
     const options = { addToUndoStack, transactionId };
     addToUndoStack = false;
@@ -80,14 +101,6 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
       branchColors: omitBy(unsaved.branchColors, (color, uuid) => color === sent.branchColors?.[uuid]),
       ...(unsaved.zoomFactor !== sent.zoomFactor && { zoomFactor: unsaved.zoomFactor }),
     };
-  }
-  function saveProposals() {
-    const { nodePositions, branchColors } = view.getSettings<Changes>();
-    const missing = [
-      ...difference(keys(proposed.nodePositions), keys(nodePositions)),
-      ...difference(keys(proposed.branchColors), keys(branchColors)),
-    ];
-    if (missing.length > 0) void save();
   }
   const timers = {
     soon: debounce(() => save(), 100),
