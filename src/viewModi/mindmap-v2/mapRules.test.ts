@@ -3,7 +3,7 @@ import { breakLines, getImageScale, getImageSize } from './exportImage';
 import { colorOf, cull, findDropTarget, fitCanvas, getConnectionPath, moveBranch, type NodePositions, type Point, ROOT } from './geometry';
 import { descendantsOf, type MapNode, type MapTree, toTree } from './mapTree';
 import { findFamily, findNeighbour } from './neighbours';
-import { arrangeChildren, estimateHeights, placeNewNodes } from './placement';
+import { arrangeChildren, estimateHeights, findPositionForEntry, placeNewNodes } from './placement';
 
 /** Makes a tree in which "ab" is a child of "a". The ids follow the order of the names. */
 function makeTree(names: string): MapTree {
@@ -53,6 +53,17 @@ describe('placement', () => {
     const context = { tree: makeTree('a ab ac ad ae af ag ah'), positions: { ...at({ a: [400, 0] }), ...siblings } };
     const measured = new Map([['ab', 170]]);
     expect(placeNewNodes({ ...context, heightOf: estimateHeights(measured, context.positions, 34) })).toEqual(at({ ah: [400, 100] }));
+  });
+
+  it.each([
+    ['keeps its shape', 400, 400],
+    ['is mirrored', -400, -400],
+  ])('finds room for a whole branch, which %s', (_name, nodeX, childX) => {
+    const tree = makeTree('a ab b c');
+    const positions = at({ a: [nodeX, -100], ab: [childX, 100], b: [400, 500], c: [1200, 500] });
+    const branch = descendantsOf(tree, tree.get('a') as MapNode);
+    // next to b, the first free place would put the child on c
+    expect(findPositionForEntry('a', tree.get('b'), { tree, positions, heightOf }, branch)).toEqual({ x: 400, y: 100 });
   });
 });
 

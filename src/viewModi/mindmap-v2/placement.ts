@@ -28,18 +28,37 @@ export function estimateHeights(measured: ReadonlyMap<Uuid, number>, positions: 
 /** Sorts entries without an id last, since the server has not stored them yet. */
 const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ id }) => id || Number.POSITIVE_INFINITY);
 
-/** Returns the nearest free offset from the parent or the root. Children are placed on their parent's side. */
-function findFreePosition(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext, gap = GAP): Point {
+/**
+ * Returns the nearest free offset from the parent or the root. Children are placed on their parent's side. The place is also free for
+ * descendants that come along, which are mirrored if their node changes sides.
+ */
+function findFreePosition(
+  uuid: Uuid,
+  parent: MapNode | undefined,
+  { tree, positions, heightOf }: PlacementContext,
+  gap = GAP,
+  descendants: readonly MapNode[] = [],
+): Point {
   const origin = parent ? absoluteOffsetOf(positions, parent) : { x: 0, y: 0 };
+  /** Keyed by UUID, with the offset from the node. */
+  const cards = new Map<Uuid, Point>([[uuid, { x: 0, y: 0 }]]);
+  for (const descendant of descendants) {
+    const path = descendant.ancestors.slice(descendant.ancestors.indexOf(uuid) + 1);
+    cards.set(descendant.uuid, absoluteOffsetOf(positions, { ...descendant, ancestors: path }));
+  }
+  const formerSide = offsetOf(positions, uuid).x < 0 ? -1 : 1;
   // Candidates form two columns, so a single pass over the obstacles finds all occupied rows.
   const takenRows = new Map([-1, 1].map((side) => [side, new Set<number>()]));
   for (const other of tree.values()) {
-    if (other.uuid === uuid || !positions[other.uuid]) continue;
+    if (cards.has(other.uuid) || !positions[other.uuid]) continue;
     const { x, y } = absoluteOffsetOf(positions, other);
     for (const [side, rows] of takenRows) {
-      if (Math.abs(x - origin.x - side * COLUMN_DISTANCE) > NODE_WIDTH + gap) continue;
-      const last = (y - origin.y + heightOf(other.uuid) + gap) / ROW_DISTANCE;
-      for (let row = Math.ceil((y - origin.y - heightOf(uuid) - gap) / ROW_DISTANCE); row <= last; row++) rows.add(row);
+      for (const [card, offset] of cards) {
+        if (Math.abs(x - origin.x - side * (COLUMN_DISTANCE + formerSide * offset.x)) > NODE_WIDTH + gap) continue;
+        const distance = y - origin.y - offset.y;
+        const last = (distance + heightOf(other.uuid) + gap) / ROW_DISTANCE;
+        for (let row = Math.ceil((distance - heightOf(card) - gap) / ROW_DISTANCE); row <= last; row++) rows.add(row);
+      }
     }
   }
   for (let index = 0; ; index++) {
@@ -51,9 +70,14 @@ function findFreePosition(uuid: Uuid, parent: MapNode | undefined, { tree, posit
 }
 
 /** Returns an offset for a node that joins the map, near its siblings even if the map is full. */
-export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, context: PlacementContext): Point {
-  const position = findFreePosition(uuid, parent, context);
-  return Math.abs(position.y) > FAR ? findFreePosition(uuid, parent, context, SMALL_GAP) : position;
+export function findPositionForEntry(
+  uuid: Uuid,
+  parent: MapNode | undefined,
+  context: PlacementContext,
+  descendants?: readonly MapNode[],
+): Point {
+  const position = findFreePosition(uuid, parent, context, GAP, descendants);
+  return Math.abs(position.y) > FAR ? findFreePosition(uuid, parent, context, SMALL_GAP, descendants) : position;
 }
 
 /** Returns new offsets for everything below the anchor, or for the whole map. Ignores nodes outside. */

@@ -7,7 +7,7 @@ import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { moveBranch } from './geometry';
 import type { MapState } from './mapState';
-import { descendantsOf, filterTree, type MapNode, toNode } from './mapTree';
+import { descendantsOf, type MapNode, toNode } from './mapTree';
 import { findPositionForEntry } from './placement';
 
 export type TreeActions = ReturnType<typeof makeTreeActions>;
@@ -90,9 +90,7 @@ export function makeTreeActions($injector: Injector, map: MapState, editNewNode:
       }
       const context = map.getPlacementContext();
       const descendants = descendantsOf(context.tree, node);
-      // The branch moves with the node, so it is no obstacle.
-      const tree = filterTree(context.tree, ({ ancestors }) => !ancestors.includes(node.uuid));
-      const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
+      const offset = findPositionForEntry(node.uuid, parent, context, descendants);
       await map.layout.changeInTransaction(
         { nodePositions: moveBranch(context.positions, node.uuid, descendants, offset) },
         { transactionId },
