@@ -47,3 +47,21 @@ test('the rest of a text whose field was deleted by another user does nothing', 
   expect(['b', ' ', 'Delete', 'Enter'].map(press)).toEqual([false, false, false, false]);
   expect(press('Enter')).toBe(true);
 });
+
+test('keys work again after a pause, and at once if the user has left the field by the browser or a screen reader', async () => {
+  const typeAndRemove = () => {
+    page.innerHTML = '<p><input id="title"></p><button id="next">Next</button>';
+    find('title').focus();
+    press('a');
+    find('title').remove();
+  };
+  for (const type of ['popstate', 'click']) {
+    typeAndRemove();
+    window.dispatchEvent(new Event(type));
+    expect(press('Tab')).toBe(true);
+  }
+  typeAndRemove();
+  expect(['ArrowDown', 'b'].map(press)).toEqual([true, false]);
+  await expect.poll(() => document.activeElement?.id, { timeout: 3000 }).toBe('next');
+  expect(press(' ')).toBe(true);
+});

@@ -6,6 +6,8 @@ import { isDialogWaitingForFocus } from '../dialogs/focus';
 
 /** In milliseconds. Most screens move the focus themselves, for example when they have loaded or when a dialog has opened. */
 const patience = 400;
+/** In milliseconds. Later keys are no longer the rest of a text. */
+const longestPauseInTyping = 1000;
 const dialogPage = '.tavrin-ui-dialog__page';
 
 /** The last focused element and its parents. */
@@ -14,7 +16,9 @@ let path: HTMLElement[] = [];
 let wasClicked = false;
 /** Where the focused element was when the last key was pressed. */
 let place: DOMRect | undefined;
-/** The text field that the user is typing into. Null after any key that is no character. */
+/** Cells of a table or timeline, which handles the keys itself if the row is deleted. */
+const tableCell = '[role="gridcell"][list-element-uuid]';
+/** The text field that the user is typing into, outside of tables. Null after any key that is no character. */
 let typedInto: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -66,19 +70,25 @@ function keepFocus(area: Element = document.body) {
   if (nearest && area.contains(nearest)) handFocusBack(nearest);
 }
 
-/** The rest of a text whose field was deleted must not click a button or change anything else. It ends with Enter, Escape or Tab. */
-function ignoreTyping(event: KeyboardEvent) {
-  if (hasCommandKey(event) || event.altKey || /^F\d/.test(event.key)) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-  if (!['Enter', 'Escape', 'Tab'].includes(event.key)) return;
+function takeKeysAgain() {
   typedInto = null;
   keepFocus();
 }
 
+/** The rest of a text whose field was deleted must not click a button or change anything else. It ends with Enter, Escape, Tab or a pause. */
+function ignoreTyping(event: KeyboardEvent) {
+  if (hasCommandKey(event) || event.altKey || /^(F\d|Arrow|Page)/.test(event.key)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  clearTimeout(timer);
+  if (['Enter', 'Escape', 'Tab'].includes(event.key)) takeKeysAgain();
+  else timer = setTimeout(takeKeysAgain, longestPauseInTyping);
+}
+
 function onKeyDown(event: KeyboardEvent) {
   if (isFieldDeleted()) return ignoreTyping(event);
-  typedInto = isTyped(event) && isTextField(getFocused()) ? getFocused() : null;
+  const focused = getFocused();
+  typedInto = isTyped(event) && isTextField(focused) && !focused!.closest(tableCell) ? focused : null;
   place = path[0]?.getBoundingClientRect();
   wait();
 }
@@ -97,7 +107,8 @@ window.addEventListener('focusin', () => {
   const page = path[0]?.closest(dialogPage);
   if (page && !isPhone && !isTablet) observer.observe(page, { childList: true, subtree: true });
 });
-// A click ends an edit, and a long list removes the field when it is scrolled away.
-for (const type of ['pointerdown', 'wheel']) window.addEventListener(type, () => (typedInto = null), { capture: true, passive: true });
+// These remove the field as well: a click, which has no pointer if a screen reader causes it, scrolling a long list, and the browser's buttons.
+for (const type of ['pointerdown', 'click', 'wheel', 'popstate'])
+  window.addEventListener(type, () => (typedInto = null), { capture: true, passive: true });
 // After the listeners of the window, which delay keys until their field has opened.
 document.addEventListener('keydown', onKeyDown, { capture: true });
