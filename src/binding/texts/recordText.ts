@@ -34,6 +34,11 @@ export function editRecordText<Part extends string>(
   const text$ = ObservableValue<string>(saved$.getValue());
   let edit: TextEdit | undefined;
 
+  function offerText(text: string) {
+    const { name, uuid } = record$.getValue();
+    offerLostTexts($injector, name, text, uuid);
+  }
+
   function start() {
     edit = TextEditing.start(scope, {
       key: getKey(),
@@ -49,8 +54,7 @@ export function editRecordText<Part extends string>(
         if (!saving) return;
         saved$.setValue(text);
         saving.then(undefined, () => {
-          const { name, uuid } = record$.getValue();
-          offerLostTexts($injector, name, text, uuid);
+          offerText(text);
           if (saved$.getValue() === text) saved$.setValue(stored$.getValue());
         });
       },
@@ -67,6 +71,11 @@ export function editRecordText<Part extends string>(
     return hasEnded;
   }
   const end = () => stop('end');
+  function discard() {
+    if (!edit) return;
+    edit.discard();
+    start();
+  }
 
   const listeners = new AbortController();
   if (!findField && !draftKey) {
@@ -87,7 +96,11 @@ export function editRecordText<Part extends string>(
       ({ uuid }) => Boolean(uuid),
       () => {
         start();
-        if (findField) TextEditing.resume(getKey(), saved$.getValue(), () => findField().trigger('focus'));
+        if (findField) return TextEditing.resume(getKey(), saved$.getValue(), () => findField().trigger('focus'));
+        if (!edit!.isChanged()) return;
+        // The browser has crashed. Closing the dialog would save a line that nobody looks at.
+        offerText(text$.getValue());
+        discard();
       },
     ),
   );
@@ -99,11 +112,7 @@ export function editRecordText<Part extends string>(
     /** The same for Escape in a text of several lines, which asks first. */
     escape: () => stop('escape'),
     /** Shows the stored text again. */
-    discard() {
-      if (!edit) return;
-      edit.discard();
-      start();
-    },
+    discard,
   };
 }
 

@@ -293,6 +293,16 @@ test('a name is saved when its dialog or the page ends', async () => {
   }
 });
 
+test('a name that was typed before a crash can be copied, but is not saved by closing the next dialog', async () => {
+  editNameOf('Docks').text$.setValue('Pi');
+  const { text$, end, rename } = editNameOf('Docks');
+  expect([text$.getValue(), offered()]).toEqual(['Docks', ['Pi']]);
+  await end();
+  expect(rename).not.toHaveBeenCalled();
+  expect(editNameOf('Docks').text$.getValue()).toBe('Docks');
+  expect(offered()).toEqual(['Pi']);
+});
+
 test('what a visitor has typed into an input is kept for the tab, and not shown to users', () => {
   userId = undefined;
   openPage().get('TextDrafts').set('comment', { text: 'half' });
