@@ -10,6 +10,8 @@ const hour = 3_600_000;
 
 afterEach(() => vi.restoreAllMocks());
 
+const sharedId = 50;
+
 function start({ workspaceIds = [1], isGuest = false } = {}) {
   const stored = new Map<string, string>();
   const calls: string[] = [];
@@ -18,7 +20,7 @@ function start({ workspaceIds = [1], isGuest = false } = {}) {
     provide: {
       $state: { go() {} },
       $translate: { instant: String },
-      AuthenticationService: { isGuest: () => isGuest },
+      AuthenticationService: { isGuest: () => isGuest, whenInitialUserResourceSyncDone: Promise.resolve() },
       LocalStorageService: { getItem: stored.get.bind(stored), setItem: stored.set.bind(stored), removeItem: stored.delete.bind(stored) },
       ListModelService: {
         cloneListTemplate: async ({ workspaceAllId }: { workspaceAllId: number }) => calls.push(`copy into ${workspaceAllId}`),
@@ -32,7 +34,9 @@ function start({ workspaceIds = [1], isGuest = false } = {}) {
       WorkspacesAndListsLiveCache: { getWorkspacesWithLists: async () => workspaceIds.map((id) => ({ id })) },
       tavrinLazyLoad: { makeDialog: () => async () => ({ open: () => calls.push('ask') && Promise.reject('cancelButtonClicked') }) },
       ToastService: { create: ({ message }: { message: string }) => calls.push(message) },
-      TavrinStore: {},
+      TavrinStore: {
+        currentUser: () => ({ hasPermissions: async ({ workspaceId }: { workspaceId: number }) => workspaceId !== sharedId }),
+      },
     },
   }).get('TemplatesService');
   return { service, calls, stored };
@@ -41,6 +45,8 @@ function start({ workspaceIds = [1], isGuest = false } = {}) {
 test.each([
   ['no workspace', listTemplate, [], 0, ['copy into 99']],
   ['one workspace', listTemplate, [1], 24 * hour - 1, ['copy into 1']],
+  ['a workspace of others, where the user cannot add lists', listTemplate, [sharedId], 0, ['copy into 99']],
+  ['such a workspace and an own one', listTemplate, [sharedId, 1], 0, ['copy into 1']],
   ['several workspaces', listTemplate, [1, 2], 0, ['ask']],
   ['a workspace template', workspaceTemplate, [1], 0, ['ask']],
   ['a workspace template, and no workspace', workspaceTemplate, [], 0, ['copy all into 99']],

@@ -1,5 +1,7 @@
+import { noop } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { startAttempt } from '../../binding/failureToast';
+import { hasRight } from '../../binding/followRight';
 import { isCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -61,11 +63,20 @@ lazyModule('tavrin.templates').factory(
         await (await makeDialog('tavrin.dialogs', 'CloneListDialog')(parameters)).open();
       }
 
+      /** Invited users see workspaces of others, to which they cannot add lists. */
+      async function findOpenWorkspaces() {
+        // a new device has no rights before
+        await AuthenticationService.whenInitialUserResourceSyncDone.then(undefined, noop);
+        const workspaces = await liveCache.getWorkspacesWithLists();
+        const mayAdd = await Promise.all(workspaces.map(({ id }) => hasRight(TavrinStore, { workspaceId: id }, 'createListsInWorkspace')));
+        return workspaces.filter((_workspace, index) => mayAdd[index]);
+      }
+
       const createFirstWorkspace = () => WorkspaceModelService.createWorkspaceForMe({ name: 'My Workspace' });
 
       async function copyListTemplate(parameters: TemplateParameters) {
         const list = parameters.template.listToClone!;
-        const workspaces = parameters.currentWorkspace ? [parameters.currentWorkspace] : await liveCache.getWorkspacesWithLists();
+        const workspaces = parameters.currentWorkspace ? [parameters.currentWorkspace] : await findOpenWorkspaces();
         if (workspaces.length > 1) return askForTarget(parameters);
         goHome(workspaces[0]?.id);
         const workspace = workspaces[0] ?? (await createFirstWorkspace());
@@ -74,7 +85,7 @@ lazyModule('tavrin.templates').factory(
 
       async function copyWorkspaceTemplate(parameters: TemplateParameters) {
         const { template, currentWorkspace } = parameters;
-        if (!currentWorkspace && (await liveCache.getWorkspacesWithLists()).length > 0) return askForTarget(parameters);
+        if (!currentWorkspace && (await findOpenWorkspaces()).length > 0) return askForTarget(parameters);
         goHome(currentWorkspace?.id);
         const workspace = currentWorkspace ?? (await createFirstWorkspace());
         await WorkspaceModelService.cloneAllListsOfWorkspaceToExistingWorkspace({
