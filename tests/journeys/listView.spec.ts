@@ -117,14 +117,23 @@ test('what a colleague adds above does not move the row under the pointer, and a
   await shareList(ada, list, ben);
   await open(page, ada, list);
   const two = titles(page).getByText('Two');
-  await two.hover();
-  const before = await two.boundingBox();
+  /** Whether the line for new entries covers the first one. */
+  const isFirstHidden = async () => (await titles(page).first().boundingBox())!.y < (await addLine(page).boundingBox())!.y + 10;
   for (const title of ['New', 'Newer']) {
+    await two.hover();
+    const before = await two.boundingBox();
     await makeEntry(ben, list, title, { sortOrder: 'lowest' });
     await expect(titles(page).first()).toHaveText(title);
     expect(await two.boundingBox()).toEqual(before);
   }
-  await expect(titles(page).first()).toBeInViewport();
+  await expect.poll(isFirstHidden).toBe(false);
+  await addLine(page).focus();
+  await two.hover();
+  await makeEntry(ben, list, 'Even newer', { sortOrder: 'lowest' });
+  await expect(titles(page).first()).toHaveText('Even newer');
+  await page.keyboard.type('Mine\n');
+  await expect(titles(page).first()).toHaveText('Mine');
+  await expect.poll(isFirstHidden, { timeout: 2000 }).toBe(false);
   await two.hover();
   await makeEntry(ben, list, 'Newer still', { sortOrder: 'lowest' });
   await expect(titles(page).first()).toHaveText('Newer still');

@@ -43,17 +43,20 @@ export function keepRowsSteady({ scope, rows$, scroller, getUserId, findPane }: 
 
   function hideAtTop(pane: HTMLElement, height: number) {
     const canvas = pane.firstElementChild as HTMLElement;
+    const waitForRest = () => showHidden(pane, canvas);
+    // somebody who goes on adding entries does not prolong the wait
+    if (hidden === 0) waitForRest();
     hidden += height;
     // a short list has nothing to scroll
     canvas.style.marginBottom = `${hidden}px`;
-    const waitForRest = () => showHidden(pane, canvas);
-    waitForRest();
     pane.onpointermove = waitForRest;
     pane.onpointerleave = showHidden.flush;
   }
 
   function onRowsChange(rows: readonly EntryRow[], last: readonly EntryRow[] = []) {
     const added = findAddedByOthers(rows, last, getUserId());
+    // the user's own new entry must be in view
+    if (!added && rows.length > last.length) showHidden.flush();
     const pane = added && findPane();
     if (!pane) return;
     const hovered = pane.querySelector('[role="row"]:hover');
