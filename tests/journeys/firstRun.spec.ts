@@ -211,6 +211,18 @@ test('a template that was chosen before signing up is the first list', async ({ 
   await expect(page).toHaveURL(/guests/);
 });
 
+test('an invited user also starts with the template that was chosen before signing in', async ({ page, service }) => {
+  const [owner, member] = [await signUp(service), await signUp(service, 'Ines', { skipsFirstRun: false })];
+  await shareList(owner, await makeList(owner), member, 'readOnlyListUser');
+  await page.goto('/templates');
+  await page.getByRole('button', { name: 'Packing list' }).first().click();
+  await page.getByRole('button', { name: 'Use this template' }).click();
+  await expect(page).toHaveURL(/register/);
+  await arrive(page, member);
+  await click(page, 'Welcome, Ines', 'Continue');
+  await expect(page).toHaveURL(/packing-list/);
+});
+
 test('an invited user sees no setup, and the tour also works in an empty list', async ({ page, service }) => {
   const [owner, member] = [await signUp(service), await signUp(service, 'Ines', { skipsFirstRun: false })];
   await shareList(owner, await makeList(owner), member);

@@ -1,3 +1,4 @@
+import { maxBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -18,7 +19,11 @@ lazyModule('tavrin.fendra.onboarding').factory(
       // Undo must not remove parts of the first list.
       const dispatch = <Result>(action: ActionParams) =>
         TavrinStore.dispatch<Result>(action, { addToUndoStack: false, waitForServerResponse: true });
-      const findFirstList = async () => (await cache.getWorkspacesWithLists()).flatMap(({ lists }) => lists).at(0);
+      async function findFirstList() {
+        const lists = (await cache.getWorkspacesWithLists()).flatMap((workspace) => workspace.lists);
+        // others may have shared lists with the user before
+        return AuthenticationService.whenChosenTemplateIsCopied ? maxBy(lists, 'created_at') : lists[0];
+      }
 
       async function installApp() {
         await dispatch(TavrinStore.currentUser().installApp({ appType: $injector.get('globals').appType }));
