@@ -109,6 +109,8 @@ for (const grid of ['table', 'timeline'] as const)
     const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
     const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
     await shareList(ada, list, ben);
+    // his name begins with that of Ben
+    await shareList(ada, list, await signUp(service, 'Benno'));
     const [{ id: adaId }, { id: benId }] = [await ask(ada, 'GET', 'users/me'), await ask(ben, 'GET', 'users/me')];
     const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
     const team = await makeField(ada, list, 'Team', 'Persons', { multiple: true });

@@ -75,14 +75,15 @@ test('thirty rows are filled in by keyboard, beside a colleague who sorts, archi
 
 test('down a column of references, Enter takes what is meant, or creates it once', async ({ page, service }) => {
   const ada = await signUp(service);
-  const list = await makeList(ada, { titles: ['One', 'Two', 'Three', 'Four', 'Five'] });
-  const companies = await makeList(ada, { name: 'Companies', titles: ['Lotto AG', 'Bertram'] });
+  const list = await makeList(ada, { titles: ['One', 'Two', 'Three', 'Four', 'Five', 'Six'] });
+  const many = Array.from({ length: 25 }, (_, index) => `Hannah ${index}`);
+  const companies = await makeList(ada, { name: 'Companies', titles: ['Lotto AG', 'Bertram', ...many, 'Ann Lee'] });
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${companies.id}`);
   const settings = { childListUUID, multiple: false, allowSearch: true, allowCreation: true };
   const customer = await makeField(ada, list, 'Customer', 'References', settings);
   await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
   const column = page.locator(`[role="gridcell"][list-element-uuid="${customer.uuid}"]`);
-  await expect(column).toHaveCount(5);
+  await expect(column).toHaveCount(6);
   await page.getByRole('grid').focus();
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Tab');
@@ -99,6 +100,10 @@ test('down a column of references, Enter takes what is meant, or creates it once
     await expect(column.nth(index + 1)).toHaveClass(/control-selected/);
     await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
   }
-  const created = await ask(ada, 'POST', `lists/${companies.id}/entries/filter`, { filter: null });
-  expect(created).toHaveLength(4);
+  // Only a part of what the search finds is shown, so "Ann" is neither known to be new nor to mean somebody.
+  await page.keyboard.type('Ann\n');
+  await expect(page.getByText('Hannah 1', { exact: true })).toBeVisible();
+  await page.keyboard.press('Escape');
+  const created = await ask(ada, 'POST', `lists/${companies.id}/entries/filter`, { filter: null, limit: 100 });
+  expect(created).toHaveLength(4 + many.length + 1);
 });

@@ -126,7 +126,8 @@ lazyModule('tavrin.dialogs').factory(
                 const found = await search();
                 if (!found) return;
                 const hits = [...found, ...shownFormerMembers$.getValue()];
-                const { taken } = findMeant(hits, text, ({ displayname, email = '' }) => `${displayname} ${email}`);
+                const byName = findMeant(hits, text, ({ displayname }) => displayname);
+                const { taken } = byName.isNew ? findMeant(hits, text, ({ email = '' }) => email) : byName;
                 if (!taken) return;
                 if (!addPerson) return choose(taken);
                 await addPerson(taken);

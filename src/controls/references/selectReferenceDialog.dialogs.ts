@@ -11,7 +11,7 @@ import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../
 import { describedError, describeError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { findMeant } from '../../shared/utils/findMeant';
-import { isFoundBy } from '../../shared/utils/foldText';
+import { foldText, isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
 import { makeEntrySummary } from './entrySummary';
@@ -204,6 +204,8 @@ const makeController = (parameters: SelectReferenceParameters) =>
         // The search may not know new entries yet, and excludes those that are chosen already. Neither must be created again.
         const entries = uniqBy([...found, ...recent, ...chosenBefore], 'uuid');
         const { taken, isNew } = findMeant(entries, text, ({ displayString }) => displayString);
+        // Whole names are found first. Another name that begins with the text may be among those that were not loaded.
+        if (found.length === LIMIT && (!taken || foldText(taken.displayString).trim() !== foldText(text))) return;
         if (taken) await take(taken);
         // the user may have searched for a number or another value of an entry
         const isInTitles = found.every(({ displayString }) => isFoundBy(text, displayString));

@@ -7,6 +7,8 @@ test('findMeant prefers whole names to beginnings, and takes nothing if several 
     [['Press', 'Pre'], ' pre ', 'Pre'],
     [['Press', 'Premium'], 'Pre', undefined],
     [['Schön', 'Schon'], 'schon', 'Schon'],
+    [['IT', 'It'], 'It', 'It'],
+    [['IT', 'It'], 'it', undefined],
     [['Möbel', 'Lampen'], 'mobel', 'Möbel'],
     [['Anna Maier', 'Ben (Halle)'], 'mai', 'Anna Maier'],
     [['Anna Maier', 'Ben Maier'], 'Maier', undefined],

@@ -16,6 +16,7 @@ export function findMeant<Item>(items: readonly Item[], text: string, getName: (
   const typed = text.trim();
   const folded = foldText(typed);
   const tests: ((name: string) => boolean)[] = [
+    (name) => name.trim() === typed,
     (name) => name.trim().toLowerCase() === typed.toLowerCase(),
     (name) => foldText(name).trim() === folded,
     (name) => foldText(name).trimStart().startsWith(folded),
