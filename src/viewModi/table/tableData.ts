@@ -106,7 +106,8 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
         .all([loadPage({ skip: start, limit: RANGE_SIZE }, filter), model.count({ filter })]);
       if (isStale()) return;
       if (isCorrection && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
-      if (waitsForEdits && navigation.isEditing()) return reloadValues();
+      // a row that the user has added meanwhile would disappear under the cursor
+      if (waitsForEdits && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadValues();
 
       failure.clear();
       shownFilter = filter;

@@ -78,6 +78,35 @@ test('text typed into an empty cell is kept when the row arrives again without i
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
 
+test('the first letters in a new row are kept when the rows are reloaded meanwhile', async () => {
+  const list = await makeList(app.user, { titles: ['Archived', 'Nails'] });
+  const [archived] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  await ask(app.user, 'DELETE', `lists/${list.id}/entries/${archived.id}`);
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  await userEvent.click(page.getByRole('gridcell', { name: 'Nails' }));
+  await userEvent.keyboard('{Escape}{ArrowDown}');
+  await expect.poll(() => page.getByRole('gridcell', { selected: true }).element().textContent).toContain('Entry');
+
+  const TavrinStore = app.get('TavrinStore');
+  const { dispatch } = TavrinStore;
+  let save = () => {};
+  const isSaving = new Promise<void>((resolve) => (save = resolve));
+  vi.spyOn(TavrinStore, 'dispatch').mockImplementation(((action: never) =>
+    dispatch(action).then((result) => isSaving.then(() => result))) as typeof dispatch);
+  await userEvent.keyboard('Fo');
+  // an older entry returns to its place, for which all rows are loaded again
+  await ask(app.user, 'POST', `lists/${list.id}/entries/${archived.id}/restore`);
+  const topOf = (name: string) => page.getByRole('gridcell', { name, exact: true }).query()?.getBoundingClientRect().top;
+  await expect.poll(() => Number(topOf('Archived')) < Number(topOf('Nails'))).toBe(true);
+  save();
+  await userEvent.keyboard('ur{Enter}');
+  const readTitles = async () => {
+    const entries: { displayString: string }[] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    return entries.map(({ displayString }) => displayString);
+  };
+  await expect.poll(readTitles).toEqual(['Archived', 'Nails', 'Four']);
+});
+
 test('Escape leaves nothing of a text that was typed into an empty cell', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const notes = await makeField(app.user, list, 'Notes', 'Textfield');

@@ -207,9 +207,11 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     await setSelected(cell);
     if (!mayEdit) return;
     if (fakeListEntry?.uuid === cell.listEntry.uuid) await createConfirmedEntry(fakeListEntry);
-    if (isStopped || cell !== getSelected()) return;
-    focused = cell;
-    cell.setToEdit();
+    // The rows may have been drawn again meanwhile, with other cells.
+    const shown = getSelected();
+    if (isStopped || shown?.listEntry.uuid !== cell.listEntry.uuid || shown.element.uuid !== cell.element.uuid) return;
+    focused = shown;
+    shown.setToEdit();
   }
 
   /** Returns the selected cell, and scrolls it into view. */

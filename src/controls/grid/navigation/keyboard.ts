@@ -68,7 +68,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (!cell) return;
     change(cell.getTarget(), async () => {
       await cursor.setFocused(cell);
-      return cell.isEdit;
+      return cursor.getFocused()?.isEdit ?? false;
     });
   }
 
