@@ -16,8 +16,8 @@ let path: HTMLElement[] = [];
 let wasClicked = false;
 /** Where the focused element was when the last key was pressed. */
 let place: DOMRect | undefined;
-/** Cells of a table or timeline, which handles the keys itself if the row is deleted. */
-const tableCell = '[role="gridcell"][list-element-uuid]';
+/** Tables handle the keys themselves if the row is deleted. */
+const tableCell = '.tavrin-collection-cell';
 /** The text field that the user is typing into, outside of tables. Null after any key that is no character. */
 let typedInto: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
