@@ -40,6 +40,7 @@ export interface InlineEditText {
 export interface InlineEditHandle {
   getValue(options?: { trim?: boolean }): string;
   setValue(value: string): JQLite;
+  /** Returns null as soon as the edit ends, although the field stays until its text is saved. */
   getInputElement(): JQLite | null;
   hasKeyListenerAccess(event?: KeyboardEvent | JQuery.TriggeredEvent): boolean;
   start(options?: { selectText?: boolean; caretPosition?: number }): void;

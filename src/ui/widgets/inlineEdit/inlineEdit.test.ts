@@ -44,7 +44,7 @@ function start(attributes = '', { provide = {}, scope = {}, markup = 'Unpack the
 }
 
 test('a click sets the caret at its position; Enter saves the text, which stays without the keys until that is done', async () => {
-  const { element, text, input, onEditEnd, closed, hasKeys } = start();
+  const { element, text, input, onEditEnd, closed, hasKeys, handle } = start();
   let finish = () => {};
   onEditEnd.mockImplementation(() => new Promise<void>((resolve) => (finish = resolve)));
   await userEvent.click(text[0], { position: { x: 73, y: 12 } });
@@ -54,6 +54,8 @@ test('a click sets the caret at its position; Enter saves the text, which stays 
   await userEvent.keyboard('! {Backspace}{Enter}');
   expect(onEditEnd.mock.calls).toEqual([['Unpack! the crates', 'Unpack the crates', 13, 7]]);
   expect(document.activeElement).toBe(document.body);
+  // the menu of a card would return the focus to it
+  expect(handle().getInputElement()).toBe(null);
   await userEvent.click(element.find('input')[0]);
   expect(input()).toBeTruthy();
   finish();

@@ -336,7 +336,7 @@ module('tavrin.ui').directive(
         const handle: InlineEditHandle = {
           getValue: readValue,
           setValue: (value) => edit?.input?.text(value) ?? jQuery([]),
-          getInputElement: () => edit?.input ?? null,
+          getInputElement: () => (!edit?.isStopping && edit?.input) || null,
           hasKeyListenerAccess: hasKeys,
           start,
           end: stop,
