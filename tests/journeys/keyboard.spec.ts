@@ -242,9 +242,9 @@ test('the focus stays nearby when a key removes the focused element, and a click
   await expect(page.getByRole('dialog', { name: 'Entry 3' })).toBeFocused();
   await press(page, 'Escape');
   await expect(row(page, 'Entry 3')).toBeFocused();
-  await page.keyboard.press('Alt+Enter');
   // the former dialog is still closing
-  await expect(page.getByTitle('Dock', { exact: true })).toHaveCount(1);
+  await expect(page.getByTitle('Dock', { exact: true })).toHaveCount(0);
+  await page.keyboard.press('Alt+Enter');
   await pressButton('Dock');
   await expect(page.getByTitle('Undock', { exact: true })).toBeFocused();
   await press(page, 'Escape');
