@@ -215,9 +215,10 @@ test('the focus goes to the next entry when the current one leaves, and Escape k
   // Enter opens the details again, and edits the title of a selected entry.
   await press(page, 'Enter');
   await expect(page.getByRole('region', { name: 'Entry 7' })).toBeFocused();
-  await press(page, 'Escape');
-  await press(page, 'ArrowDown');
-  await press(page, 'ArrowUp');
+  // the arrow keys come while the details are closing
+  await Promise.all(['Escape', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp'].map((key) => page.keyboard.press(key)));
+  await expect(details(page)).toHaveCount(0);
+  await expect(row(page, 'Entry 7')).toBeFocused();
   await page.keyboard.press('Enter');
   await page.keyboard.type('!');
   await press(page, 'Enter');

@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { isTextField, setRestingKey } from '../../binding/utils/focus';
 import { listViewModi } from '../../shared/constants/views';
@@ -156,11 +157,20 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
       if (!isSameEntry) open();
     }) as () => void,
   );
+  const getSelected = () => SelectedEntries.getSelectedListEntryUuids({ listId: list.id });
+  let selectedBeforeLeaving: Uuid[] = [];
+  page.onEnd($transitions.onCreate({ from: entryState, to: 'list' }, () => void (selectedBeforeLeaving = getSelected())) as () => void);
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
-      if (openUuid) restOnEntry(openUuid, list, SelectedEntries, reopen);
-      if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
+      const isOneSelected = SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1;
+      // a quick arrow key after Escape has already selected another entry
+      const hasMovedOn = isOneSelected && !isEqual(getSelected(), selectedBeforeLeaving);
+      if (hasMovedOn) setRestingKey(undefined);
+      else {
+        if (openUuid) restOnEntry(openUuid, list, SelectedEntries, reopen);
+        if (isOneSelected) SelectedEntries.resetSelection({ listId: list.id });
+      }
       closeDialog();
     }) as () => void,
   );

@@ -318,8 +318,15 @@ test('the details of an entry and the URL follow each other, and nothing is clos
     await page.go({ v: 'one' }, 'list');
   }
 
+  // an arrow key selects another entry before the URL has followed
+  await openEntry('ent');
+  page.injector.get('TavrinUrlService').goToViewState({});
+  page.injector.get('CollectionServiceSelectedEntries').replaceSelection({ listId: 1, selectedUuids: ['next'] });
+  await page.shows(() => [page.state, page.details.at(-1)!.closedBecause, selection()]).toEqual(['list', ['list.entry:onExit'], ['next']]);
+  page.injector.get('CollectionServiceSelectedEntries').resetSelection({ listId: 1 });
+
   await openEntry('unknown');
-  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([6, [], 1]);
+  await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([7, [], 1]);
   // an outdated link is explained
   await page
     .shows(() => [page.state, page.toasts.map(({ message }) => message)])

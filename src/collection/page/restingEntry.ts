@@ -1,4 +1,4 @@
-import { getRestingKey, isMovingKey, setRestingKey } from '../../binding/utils/focus';
+import { getRestingKey, isMovingKey, isTextField, setRestingKey } from '../../binding/utils/focus';
 import type { List, Uuid } from '../../shared/records';
 import type { CollectionServiceSelectedEntries } from '../contracts';
 
@@ -34,8 +34,11 @@ export function restOnEntry(
   document.addEventListener(
     'keydown',
     (event) => {
-      const { key, target, altKey } = event;
-      const isInView = target === document.body || (target as Element).matches('[tavrin-selection-focus], [selection-key]');
+      const { key, altKey } = event;
+      const target = event.target as Element;
+      // the details keep the focus until the URL has changed
+      const isLeavingDetails = isMovingKey(key) && !isTextField(target) && target.closest('.tavrin-entry-details-dialog') !== null;
+      const isInView = isLeavingDetails || target === document.body || target.matches('[tavrin-selection-focus], [selection-key]');
       // the view has moved on to another entry if this one is gone
       const resting = getRestingKey();
       if (!isInView || !resting || !(key === 'Enter' || isMovingKey(key))) return;
