@@ -49,11 +49,13 @@ test('the latest listener that accepts a key receives it, from the next task on'
   end();
 });
 
-test('a key that was held back goes to the new listener, even before the next task', () => {
-  service.requestExclusiveKeyListenerAccess('next');
-  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
-  expect(service.hasKeyListenerAccess('next')).toBe(true);
-  service.releaseExclusiveKeyListenerAccess('next', { useTimeout: false });
+test('a key or a paste that was held back goes to the new listener, even before the next task', () => {
+  for (const event of [new KeyboardEvent('keydown', { key: 'a', bubbles: true }), new ClipboardEvent('paste', { bubbles: true })]) {
+    service.requestExclusiveKeyListenerAccess('next');
+    document.body.dispatchEvent(event);
+    expect(service.hasKeyListenerAccess('next')).toBe(true);
+    service.releaseExclusiveKeyListenerAccess('next', { useTimeout: false });
+  }
 });
 
 test('a release takes effect after its request, even if the browser delays timers', async () => {

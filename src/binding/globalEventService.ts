@@ -36,15 +36,13 @@ function makeKeyListenerStack() {
     setTimeout(() => waiting.shift()?.());
   }
 
-  // A busy browser handles input before timers. So also run the queue before the next key, which must not reach the previous listener. It may
-  // also be one that was held back while a dialog was closing.
-  window.addEventListener(
-    'keydown',
-    () => {
-      for (const change of waiting.splice(0)) change();
-    },
-    true,
-  );
+  // A busy browser handles input before timers. So also run the queue before the next key or paste, which must not reach the previous
+  // listener. It may also be one that was held back while a dialog was closing.
+  const applyChanges = () => {
+    for (const change of waiting.splice(0)) change();
+  };
+  window.addEventListener('keydown', applyChanges, true);
+  window.addEventListener('paste', applyChanges, true);
 
   function remove(identifier: unknown) {
     if (!stack.some((access) => access.identifier === identifier)) return;

@@ -120,9 +120,10 @@ for (const grid of ['table', 'timeline'] as const)
     const [first, second, third] = entries.map(({ uuid }) => uuid);
     await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[0].id}`, { [`${linked.uuid}_references`]: [second] });
     await open(page, grid, [who, team, linked]);
+    await page.evaluate(() => navigator.clipboard.writeText('ben'));
 
     for (const [field, part, keys, expected] of [
-      [who, 'persons', 'Ben{Enter}ben{Enter}', [[benId], [benId], [adaId]]],
+      [who, 'persons', 'Ben{Enter}{Control+v}{Enter}', [[benId], [benId], [adaId]]],
       [team, 'persons', 'Ben{Enter}{Enter}', [[adaId, benId], [adaId], [adaId]]],
       [linked, 'references', 'Entry 3{Enter}{Enter}Entry 1{Enter}{Enter}', [[second, third], [first], []]],
     ] as const) {

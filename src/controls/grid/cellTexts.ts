@@ -16,6 +16,8 @@ import {
   copyCell,
   fromClipboardText,
   getTextType,
+  isName,
+  isSearched,
   readPastedLines,
   toClipboardText,
   type UserFormats,
@@ -26,7 +28,6 @@ type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
 
 const part = 'unsaved';
 const isWritten = (name: ElementCategoryName) => ['Textfield', 'Number', 'Date', 'Link'].includes(name);
-const isSearched = (name: ElementCategoryName) => ['Categories', 'Persons', 'References', 'Dependencies'].includes(name);
 
 /** Typing then replaces the value, and Ctrl+Z brings it back. */
 function selectText() {
@@ -160,8 +161,7 @@ lazyModule('tavrin.controls.grid').factory(
         },
 
         paste(target, key, pasted, openEditor) {
-          // a name is searched
-          if (pasted && typeof pasted === 'string' && isSearched(toCell(target).categoryName)) type(target, key, openEditor);
+          if (isName(pasted, toCell(target).categoryName)) type(target, key, openEditor);
           else save(target, pasted);
         },
 

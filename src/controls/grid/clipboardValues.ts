@@ -202,5 +202,11 @@ export function readPastedLines(event: ClipboardEvent): string | undefined {
   return value.slice(0, selectionStart ?? 0) + pasted + value.slice(selectionEnd ?? 0);
 }
 
+/** Whether typed text searches in the field, such as for a person. */
+export const isSearched = (name: ElementCategoryName) => ['Categories', 'Persons', 'References', 'Dependencies'].includes(name);
+/** Whether the pasted text is searched, instead of being the value itself. */
+export const isName = (pasted: string | Values, name: ElementCategoryName) =>
+  typeof pasted === 'string' && pasted !== '' && isSearched(name);
+
 /** Returns undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);

@@ -341,9 +341,10 @@ lazyModule('tavrin.controls.grid').factory(
                 return true;
               }
               // typing searches for another person or entry, as in an empty cell
-              $element.closest('.tavrin-ui-dialog-window').on('keydown', ({ originalEvent }) => {
-                const event = originalEvent as KeyboardEvent;
-                if (!(categoryName in controlParts) || !isTyped(event) || event.key === ' ' || isTextField(event.target as Element)) return;
+              $element.closest('.tavrin-ui-dialog-window').on('keydown paste', ({ originalEvent }) => {
+                const event = originalEvent as KeyboardEvent | ClipboardEvent;
+                const isText = 'key' in event ? isTyped(event) && event.key !== ' ' : event.clipboardData?.getData('text/plain');
+                if (!(categoryName in controlParts) || !isText || isTextField(event.target as Element)) return;
                 event.preventDefault();
                 holdKeysDuring(openSearch);
                 holdLate(record(event));

@@ -149,7 +149,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return edit();
       return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
     },
-    onPrintableCharacter(event: KeyboardEvent) {
+    /** Also receives pasted names. */
+    onPrintableCharacter(event: KeyboardEvent | ClipboardEvent) {
       if (isControl(event.target)) return;
       event.preventDefault();
       const key = record(event);
