@@ -107,6 +107,27 @@ test('the first letters in a new row are kept when the rows are reloaded meanwhi
   await expect.poll(readTitles).toEqual(['Archived', 'Nails', 'Four']);
 });
 
+test('a new row follows the one that was just filled in, also if the rows are sorted again meanwhile', async () => {
+  const list = await makeList(app.user, { titles: ['Anvil'] });
+  const [title] = await ask(app.user, 'GET', `lists/${list.id}/elements`);
+  const sorting = { sortBy: title.shortId, sortDirection: 'desc' };
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', sorting));
+  await userEvent.click(page.getByRole('gridcell', { name: 'Anvil' }));
+  await userEvent.keyboard('{Escape}{ArrowDown}');
+  await expect.element(page.getByRole('gridcell', { name: 'Entry', exact: true, selected: true })).toBeVisible();
+  await userEvent.keyboard('Bolts{Enter}Cup{Enter}{ArrowUp}');
+  // all rows are loaded again for a new field
+  await makeField(app.user, list, 'Price', 'Number');
+  const topOf = (name: string) => page.getByRole('gridcell', { name, exact: true }).query()?.getBoundingClientRect().top;
+  await expect.poll(() => Number(topOf('Cup')) < Number(topOf('Bolts'))).toBe(true);
+  await userEvent.keyboard('Cups{Enter}Drills{Enter}');
+  const readTitles = async () => {
+    const entries: { displayString: string }[] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    return entries.map(({ displayString }) => displayString);
+  };
+  await expect.poll(readTitles).toEqual(['Anvil', 'Bolts', 'Cups', 'Drills']);
+});
+
 test('Escape leaves nothing of a text that was typed into an empty cell', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const notes = await makeField(app.user, list, 'Notes', 'Textfield');

@@ -151,11 +151,11 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     await select({ rowIndex: getRowCount() - 1, columnIndex });
   }
 
-  /** Whether the user has filled in a new row, and the next one is an entry of somebody else. What is typed next is for another new row. */
-  function isOvertakenBy(rowIndex: number) {
-    const wasCreatedHere = () => [...confirmations.keys()].some((uuid) => table.findRowIndex(uuid) === rowIndex);
-    return row.uuid !== undefined && row.uuid === latestAdded && rowIndex === locateRow(row) + 1 && !wasCreatedHere();
-  }
+  /**
+   * Whether the user has filled in a new row, and others are below it by now: entries of somebody else, or the user's own if the rows were
+   * sorted again. What is typed next is for another new row.
+   */
+  const isOvertakenBy = (rowIndex: number) => row.uuid !== undefined && row.uuid === latestAdded && rowIndex === locateRow(row) + 1;
 
   /** The next row has taken the place of a removed one, so the cursor is between two rows. */
   function findOrigin({ x, y, tabBehavior }: Move): CellIndex {
