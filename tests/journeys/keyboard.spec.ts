@@ -1,8 +1,9 @@
 import type { Locator, Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { shareList } from '../fixtures/lists';
+import { makeView, shareList } from '../fixtures/lists';
 import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 import { makeTaskList } from '../fixtures/taskLists';
@@ -223,6 +224,30 @@ test('the focus goes to the next entry when the current one leaves, and Escape k
   await page.keyboard.type('!');
   await press(page, 'Enter');
   await expect(row(page, 'Entry 7!')).toBeFocused();
+});
+
+test('in a table and on a board, the details follow the arrow keys until Escape', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 12);
+  const settings = { kanbanElementUuid: list.fields.Stage.uuid, categoryElementUuid: list.fields.Stage.uuid };
+  const table = await makeView(ada, list, listViewModi.TABLE, 'Table');
+  const board = await makeView(ada, list, listViewModi.KANBAN, 'Board', settings);
+  await openAs(page, ada, table);
+  for (const [path, first, second, third] of [
+    [table, 'Entry 3', 'Entry 4', 'Entry 5'],
+    [board, 'Entry 3', 'Entry 5', 'Entry 7'],
+  ]) {
+    await page.goto(path);
+    const item = (title: string) => page.locator('[selection-key]', { has: page.getByText(title, { exact: true }) }).last();
+    await item(first).focus();
+    await page.keyboard.press('Alt+Enter');
+    await expect(page.getByRole('region', { name: first })).toBeFocused();
+    await page.keyboard.press('ArrowDown');
+    await expect(page.getByRole('region', { name: second })).toBeVisible();
+    await Promise.all(['Escape', 'ArrowDown'].map((key) => page.keyboard.press(key)));
+    await expect(item(third)).toBeFocused();
+    await expect(details(page)).toHaveCount(0);
+  }
 });
 
 test('the focus stays nearby when a key removes the focused element, and a click leaves it alone', async ({ page, service }) => {

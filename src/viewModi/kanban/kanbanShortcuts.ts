@@ -46,8 +46,10 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
     selection.replaceSelection({ listId, selectedUuids: [entry.uuid] });
     cell.reveal(index);
     takeFocus();
-    // If an entry is open, open the selected one instead.
-    if ($injector.get('$state').current.name === TavrinUrlService.getEntryStateName()) {
+    // If an entry is open, open the selected one instead, unless Escape is just closing it.
+    const { current, transition } = $injector.get('$state');
+    const entryState = TavrinUrlService.getEntryStateName();
+    if (current.name === entryState && (transition?.to() ?? current).name === entryState) {
       TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
     }
   }
