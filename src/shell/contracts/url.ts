@@ -160,6 +160,8 @@ export interface TavrinUrlService {
   goToViewState(target: ListTarget & LinkOptions): TransitionPromise;
   getViewHref(target: ListTarget & LinkOptions): string;
   getEntryStateName(): string;
+  /** Whether an entry is open. It is not if Escape is just closing it. */
+  isEntryOpen(): boolean;
   getEntryState(target: EntryTarget): StateRef;
   goToEntryState(target: EntryTarget & LinkOptions): TransitionPromise;
   getEntryHref(target: EntryTarget & LinkOptions): string;

@@ -30,6 +30,7 @@ type States = Pick<
   | 'goToViewState'
   | 'getViewHref'
   | 'getEntryStateName'
+  | 'isEntryOpen'
   | 'getEntryState'
   | 'goToEntryState'
   | 'getEntryHref'
@@ -205,6 +206,10 @@ export function makeStates(options: Options): States {
     goToViewState: goTo(getViewState),
     getViewHref: hrefOf(getViewState),
     getEntryStateName: () => entryState,
+    isEntryOpen() {
+      const { current, transition } = $uiRouter.globals;
+      return current.name === entryState && (transition?.to() ?? current).name === entryState;
+    },
     getEntryState,
     goToEntryState: goTo(getEntryState),
     getEntryHref,

@@ -46,12 +46,8 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
     selection.replaceSelection({ listId, selectedUuids: [entry.uuid] });
     cell.reveal(index);
     takeFocus();
-    // If an entry is open, open the selected one instead, unless Escape is just closing it.
-    const { current, transition } = $injector.get('$state');
-    const entryState = TavrinUrlService.getEntryStateName();
-    if (current.name === entryState && (transition?.to() ?? current).name === entryState) {
-      TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
-    }
+    // If an entry is open, open the selected one instead.
+    if (TavrinUrlService.isEntryOpen()) TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
   }
 
   function selectAddItemControl(cell: KanbanListApi) {

@@ -49,7 +49,7 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
     }
     select(next.uuid);
     const urls = $injector.get('TavrinUrlService');
-    if ($injector.get('$state').current.name !== urls.getEntryStateName()) return;
+    if (!urls.isEntryOpen()) return;
     const listShortId = map.list$.getValue().shortId;
     const entry = map.entries.list().find(({ uuid }) => uuid === next.uuid);
     void urls.goToEntryState({ listShortId, entryAllId: entry?.shortId || next.uuid, relativeToCurrentState: true });

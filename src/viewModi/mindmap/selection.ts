@@ -55,7 +55,7 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
     if (extend) entries.setSelectionOfListEntryByUuid({ listId, listEntryUuid: entry.uuid, isSelected });
     else {
       entries.replaceSelection({ listId, selectedUuids: [entry.uuid] });
-      if ($injector.get('$state').current.name === TavrinUrlService.getEntryStateName()) openDetails(node);
+      if (TavrinUrlService.isEntryOpen()) openDetails(node);
     }
     scope.$applyAsync();
   }

@@ -132,11 +132,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
     const focus = getFocused();
     if (!focus || domBuilder.getContainer()[0].contains(focus)) getSelected()?.focusMe();
-    const entryState = TavrinUrlService.getEntryStateName();
-    // Escape may just be closing them
-    const isClosing = ($injector.get('$state').transition?.to().name ?? entryState) !== entryState;
-    const areDetailsOpen = TavrinUrlService.state$.getValue().name === entryState && !isClosing;
-    if (areDetailsOpen && entries.length === 1 && entry.uuid !== fakeListEntry?.uuid) {
+    if (TavrinUrlService.isEntryOpen() && entries.length === 1 && entry.uuid !== fakeListEntry?.uuid) {
       void TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
     }
   }
