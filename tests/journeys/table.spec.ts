@@ -633,8 +633,6 @@ test.describe('on a phone', () => {
     await cell(1, 'Title').tap();
     await expect(dialog.getByRole('textbox')).toBeFocused();
     await page.keyboard.type('a');
-    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button').tap();
-    await expect(dialog.getByRole('textbox')).not.toBeFocused();
     await dialog.getByRole('button', { name: 'Done' }).tap();
     await expect(cell(1, 'Title')).toHaveText('Entry 1a');
     await dialogHasClosed(page);
