@@ -37,6 +37,7 @@ it.each([
   ['10 / 3', 3.33333333333333],
   ['1700000000001 - 1700000000000', 1],
   ['9007199254740991 - 0', 9007199254740991],
+  ['12345678901234.56 - 0.01', 12345678901234.55],
 ])('%s is computed as on paper', (text, expected) => {
   expect(evaluateFormula(parseFormula(text, names).withIds, source).value).toBe(expected);
 });
