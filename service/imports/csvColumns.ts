@@ -40,7 +40,10 @@ export const textColumn: ColumnType = {
  * text.
  */
 const isCode = (digits: string) =>
-  /^(?:\+|-?0\d|-?\.)|\D$|^\d{3}\s\d{3}\s\d{3}$|^-?\d{11,}$/.test(digits) || digits.replace(/^\D*0[.,]?0*|\D/g, '').length > 17;
+  /^(?:\+|-?0\d|-?\.)|\D$|^\d{3} \d{3} \d{3}$|^-?\d{11,}$/.test(digits) || digits.replace(/^\D*0[.,]?0*|\D/g, '').length > 17;
+
+/** Shorter phone numbers, such as 2125550123, could also be amounts. But these do not all have nine or ten digits. */
+const areCodes = (cells: readonly string[]) => [/^\d{9}$/, /^\d{10}$/].some((pattern) => cells.every((cell) => pattern.test(cell.trim())));
 
 /** Finds the currency as our exports write it, "CHF 12.50". Without a sign, it could be any code in front of a number. */
 const findSymbol = (cell: string) =>
@@ -51,12 +54,13 @@ function numberColumn(cells: readonly string[], { settings }: Reader): ColumnTyp
   const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
   const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
   const format = findDecimalFormat(cells, settings.decimalFormat, { elementData });
+  const hasCodes = areCodes(cells);
   return {
     category: 'Number',
     elementData,
     read(cell) {
       const digits = digitsOf(cell);
-      const number = isCode(digits) ? undefined : readNumberIn(format, digits);
+      const number = hasCodes || isCode(digits) ? undefined : readNumberIn(format, digits);
       return number === undefined || Math.abs(number) >= 1e15 ? undefined : { number };
     },
   };
