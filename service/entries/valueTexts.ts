@@ -1,9 +1,12 @@
 import { decimalFormats } from '../../src/shared/constants/formats';
-import type { ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
+import { languages } from '../../src/shared/constants/languages';
+import type { List, ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
 import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/dates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
+import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
+import { ownerOf } from '../access/rights';
 import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';
 import { defaultName } from '../lists/defaultNames';
@@ -11,8 +14,8 @@ import { categoryOf } from '../lists/elements';
 
 /** By default, dates and numbers have the caller's formats. */
 export interface TextStyle {
-  /** For somebody without an account. */
-  visitor?: Pick<StoredUser, 'settings' | 'timezone'>;
+  /** The list of the entries. */
+  list: List;
   dateFormat?: string;
   /** Texts keep their markup. */
   withMarkup?: boolean;
@@ -20,16 +23,23 @@ export interface TextStyle {
   isExact?: boolean;
 }
 
+/** Visitors have told us their language, but no time zone. They are most likely in that of the list. */
+function visitorOf(list: List): Pick<StoredUser, 'settings' | 'timezone'> {
+  const { language } = caller();
+  const known = languages[language.slice(0, 2).toLowerCase()] ?? languages.en;
+  return { settings: getLocalizedUserSettings(known.key, [language]), timezone: ownerOf(list)?.timezone ?? null };
+}
+
 /** Converts the field values of an entry in a response to text; empty fields give an empty text. */
-export function makeValueTexts({ visitor, dateFormat, withMarkup = false, isExact = false }: TextStyle = {}) {
-  const user = caller().user ?? visitor;
-  const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };
+export function makeValueTexts({ list, dateFormat, withMarkup = false, isExact = false }: TextStyle) {
+  const { settings, timezone } = caller().user ?? visitorOf(list);
+  const userSettings = { ...settings, ...(dateFormat ? { dateFormat } : {}) };
   const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
 
   const dateText = (
     startDate: string | null | undefined,
     more: { endDate?: string | null; duration?: string | null; hasTime?: boolean | null },
-  ) => getDateDisplayString({ startDate, ...more, timezone: user?.timezone, userSettings }) ?? '';
+  ) => getDateDisplayString({ startDate, ...more, timezone, userSettings }) ?? '';
   const titles = (entries: readonly ReferencedEntry[] = []) =>
     entries
       .flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || defaultName('Untitled')))
@@ -60,7 +70,7 @@ export function makeValueTexts({ visitor, dateFormat, withMarkup = false, isExac
       case 'Date': {
         const [date, duration, hasTime] = [valueOf('date'), valueOf('duration'), valueOf('hasTime')];
         if (!isExact || !date || !duration) return dateText(date, { endDate: valueOf('endDate'), duration, hasTime });
-        const end = getEndDate({ listEntry: entry, listElement: element, timezone: user?.timezone });
+        const end = getEndDate({ listEntry: entry, listElement: element, timezone });
         return dateText(date, { endDate: end.isValid() ? end.toISOString() : null, hasTime });
       }
       case 'Checkbox':

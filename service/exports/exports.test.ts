@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { filterTermModi } from '../../src/shared/constants/filters';
 import { readYesNo } from '../../src/shared/utils/yesNo';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, makeList, makeVisitor, publish, startWith, type TestList, uuid } from '../testing';
 
 const headers = { 'tavrin-app-type': 'corvano' };
 
@@ -118,6 +118,25 @@ it('writes CSV files in the language of the user, with checkboxes that an import
     expect(Object.fromEntries(read), language).toEqual({ Doctor: true, Library: false });
   }
   await ask(ada, 'PUT', 'users/me/settings', { language: null });
+});
+
+it("writes the files of visitors in their formats, and in the time zone of the list's owner", async () => {
+  const talks = await makeList(ada, [
+    { name: 'Begins', elementcategory: 4 },
+    { name: 'Fee', elementcategory: 2 },
+  ]);
+  const keyOf = (name: string, suffix: string) => `${talks.byName[name].uuid}_${suffix}`;
+  await talks.add('', {
+    [keyOf('Begins', 'date')]: '2026-07-01T22:30:00.000Z',
+    [keyOf('Begins', 'hasTime')]: true,
+    [keyOf('Fee', 'number')]: 1234.5,
+  });
+  await ask(ada, 'PUT', 'users/me/changeTimezone', { timezone: 'Europe/Berlin' });
+  const visitor = makeVisitor(service);
+  await publish(ada, talks, 'readOnlyListUser', visitor);
+  const read = (format: string) => ask(visitor, 'GET', `${talks.path}/${format}`, undefined, { 'accept-language': 'de' });
+  expect((await read('export?exportFormat=csv&delimiter=;')).string).toContain(';02.07.2026 00:30;1.234,50;');
+  expect((await read('simple-export')).plain).toContain('Begins: 02.07.2026 00:30\n  Fee: 1.234,50');
 });
 
 it('escapes formulas, but not phone numbers', async () => {

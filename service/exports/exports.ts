@@ -81,7 +81,7 @@ export function toCsv(
 ): string {
   const { includeRichText = true, includeComments = true, includeChecklists = true, dateFormat } = wanted;
   const { elements, entries } = readColumns(list, wanted);
-  const { textOf, stampText } = makeValueTexts({ dateFormat, withMarkup: includeRichText, isExact: true });
+  const { textOf, stampText } = makeValueTexts({ list, dateFormat, withMarkup: includeRichText, isExact: true });
   const comments = includeComments ? commentsByEntry(list) : {};
   const commentText = (comment: Activity) => {
     const said = [attachmentsOf(comment), comment.message].filter(Boolean).join('\n');
@@ -152,7 +152,7 @@ export interface Note {
 
 export function toNotes(list: List, { showTaskCheckbox = true, includeChecklists, includedElementIds, ...wanted }: SimpleExport): Note[] {
   const { elements, entries } = readList(list, wanted);
-  const { textOf } = makeValueTexts(wanted);
+  const { textOf } = makeValueTexts({ list, ...wanted });
   const task = showTaskCheckbox ? taskDataOf(list) : null;
   const isNoted = (element: ListElement) =>
     // a note does not say when and by whom it was changed, and its checkbox shows the state of a task

@@ -1,5 +1,4 @@
 import MarkdownIt from 'markdown-it';
-import { languages } from '../../src/shared/constants/languages';
 import {
   CODES,
   type FormControl,
@@ -15,13 +14,11 @@ import {
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
 import { toPlainText } from '../../src/shared/utils/plainText';
-import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
-import { ownerOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
 import { makeValueTexts } from '../entries/valueTexts';
-import { caller, seenBy } from '../http/caller';
+import { seenBy } from '../http/caller';
 import { defaultName } from './defaultNames';
 import { visibleElements } from './elements';
 import { controlsOf } from './forms';
@@ -65,13 +62,6 @@ const toMailHtml = (template: MailPart, values: ReadonlyMap<string, MailPart>) =
 const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 
-/** Visitors have told us their language, but no time zone. They are most likely in that of the form. */
-function visitorOf(list: List) {
-  const { language } = caller();
-  const known = languages[language.slice(0, 2).toLowerCase()] ?? languages.en;
-  return { settings: getLocalizedUserSettings(known.key, [language]), timezone: ownerOf(list)?.timezone ?? null };
-}
-
 interface Question {
   control: FormControl;
   element: ListElement;
@@ -80,7 +70,7 @@ interface Question {
 
 /** Writes the mail in the language and with the formats of the caller. */
 function writeMail(list: List, form: FormSettings, questions: readonly Question[], entry: ListEntry) {
-  const { textOf } = makeValueTexts({ visitor: visitorOf(list) });
+  const { textOf } = makeValueTexts({ list });
   const shown = questions.filter(({ control }) => isInMail(control)).map(({ element, title }) => ({ title, text: textOf(element, entry) }));
   const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
   const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
@@ -101,7 +91,7 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
     const element = elements.find(({ id }) => id === control.elementId);
     return element ? [{ control, element, title: control.title || element.name }] : [];
   });
-  const { textOf } = makeValueTexts();
+  const { textOf } = makeValueTexts({ list });
   const typed = questions.flatMap(({ control, element }) => (control.sendConfirmationEmail ? textOf(element, entry).trim() : []));
   for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
     const user = users.get(findRecipient(receiver)?.userId);
