@@ -26,6 +26,7 @@ import { makeSockets } from './http/sockets';
 import { makeTestSwitches } from './http/testSwitches';
 import { seedDocumentation } from './lists/documentation';
 import { stringifyFor } from './lists/linkSecrets';
+import './timezones';
 
 interface Family {
   default: readonly Route[];
