@@ -1,7 +1,7 @@
 import { v4 as createUuid } from 'uuid';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
+import { getEndDate } from '../../shared/utils/dates/dates';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getEntryKey, isVirtualOccurrence } from '../../shared/utils/entries/occurrences';
 import type { CalendarAggregations, CalendarEvent, DateRange, ExternalEvent } from './contracts';
@@ -9,6 +9,14 @@ import { dayNumberToString, toDayNumber } from './days';
 
 type EventDates = Pick<CalendarEvent, 'startDate' | 'endDate' | 'startDay' | 'endDay' | 'numberOfSpanningDays'>;
 type DateField = Pick<ListElement, 'uuid'>;
+
+function countDays(startDate: Moment, endDate: Moment, hasTime: boolean) {
+  const startDay = toDayNumber(startDate);
+  // a timed event that ends at midnight does not cover the next day
+  const lastMoment = hasTime ? endDate.clone().subtract(1, 'ms') : endDate;
+  const endDay = Math.max(startDay, toDayNumber(lastMoment));
+  return { startDay, endDay, numberOfSpanningDays: endDay - startDay + 1 };
+}
 
 /** Parses equal date values once and shares their date objects, since a calendar can hold thousands of all-day events. */
 export function makeDateReader() {
@@ -26,9 +34,7 @@ export function makeDateReader() {
   function read(listEntry: ListEntry, listElement: DateField): EventDates {
     const startDate = share(moment(getEntryValue(listEntry, listElement, 'date')));
     const endDate = share(getEndDate({ listEntry, listElement }));
-    const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
-    const numberOfSpanningDays = startDay === endDay ? 1 : getNumberOfSpanningDays({ listEntry, listElement });
-    return { startDate, endDate, startDay, endDay, numberOfSpanningDays };
+    return { startDate, endDate, ...countDays(startDate, endDate, Boolean(getEntryValue(listEntry, listElement, 'hasTime'))) };
   }
 
   return (listEntry: ListEntry, listElement: DateField): EventDates => {
@@ -43,15 +49,10 @@ export function makeDateReader() {
 /** Null for an entry without a date. */
 export function toCalendarEvent(listEntry: ListEntry, listElement: DateField, readDates = makeDateReader()): CalendarEvent | null {
   if (!getEntryValue(listEntry, listElement, 'date')) return null;
-  const { startDate, endDate, startDay, endDay, numberOfSpanningDays } = readDates(listEntry, listElement);
   return {
     key: getEntryKey(listEntry),
     listEntry,
-    startDate,
-    endDate,
-    startDay,
-    endDay,
-    numberOfSpanningDays,
+    ...readDates(listEntry, listElement),
     isVirtualOccurrence: isVirtualOccurrence(listEntry),
     isExternal: false,
     hasTime: Boolean(getEntryValue(listEntry, listElement, 'hasTime')),
@@ -60,15 +61,12 @@ export function toCalendarEvent(listEntry: ListEntry, listElement: DateField, re
 
 export function externalToCalendarEvent(externalEvent: ExternalEvent): CalendarEvent {
   const { startDate, endDate, hasTime } = externalEvent;
-  const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
   return {
     key: createUuid(),
     externalEvent,
     startDate,
     endDate,
-    startDay,
-    endDay,
-    numberOfSpanningDays: endDay - startDay + 1,
+    ...countDays(startDate, endDate, hasTime),
     isVirtualOccurrence: false,
     isExternal: true,
     hasTime,

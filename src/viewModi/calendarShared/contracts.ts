@@ -60,10 +60,9 @@ export interface CalendarEvent {
   externalEvent?: ExternalEvent;
   startDate: Moment;
   endDate: Moment;
-  /** The local days of `startDate` and `endDate` as day numbers (see `days.ts`). */
+  /** The first and the last local day that the event covers, as day numbers (see `days.ts`). */
   startDay: number;
   endDay: number;
-  /** The number of days that the event covers. Unlike `endDay`, ignores a day on which a timed event ends at midnight. */
   numberOfSpanningDays: number;
   isVirtualOccurrence: boolean;
   isExternal: boolean;

@@ -28,13 +28,12 @@ function write(value: DateParts, getChanges: (stored: ScheduledDate) => DateChan
   return changes && mapKeys(toUpdate(stored, changes, dateElement), (_value, key) => key.replace('when_', ''));
 }
 
-test.each<[string, DateParts, 'move' | 'expandLeft' | 'expandRight', number, number, object]>([
+test.each<[string, DateParts, 'move' | 'expandLeft' | 'expandRight', number, object]>([
   [
     'a move keeps the local time across the clock change',
     timed(7, '14:30', '15:30'),
     'move',
     1,
-    8,
     { date: '2026-03-08T14:30:00-04:00', endDate: '2026-03-08T15:30:00-04:00' },
   ],
   [
@@ -42,24 +41,15 @@ test.each<[string, DateParts, 'move' | 'expandLeft' | 'expandRight', number, num
     timed(7, '02:30', '03:00'),
     'move',
     1,
-    8,
     { date: at(8, '03:30'), endDate: at(8, '04:00') },
   ],
-  ['a move leaves a duration alone and a day a day', { date: day(6), duration: '3 day' }, 'move', 2, 10, { date: day(8) }],
-  [
-    'stretching replaces a duration by an end',
-    { date: day(6), duration: '3 day' },
-    'expandRight',
-    2,
-    10,
-    { endDate: day(10), duration: null },
-  ],
+  ['a move leaves a duration alone and a day a day', { date: day(6), duration: '3 day' }, 'move', 2, { date: day(8) }],
+  ['stretching replaces a duration by an end', { date: day(6), duration: '3 day' }, 'expandRight', 2, { endDate: day(10), duration: null }],
   [
     'stretching ignores an end that a duration overrides',
     { date: day(6), endDate: day(20), duration: '1 day' },
     'expandRight',
     1,
-    7,
     { endDate: day(7), duration: null },
   ],
   [
@@ -67,19 +57,31 @@ test.each<[string, DateParts, 'move' | 'expandLeft' | 'expandRight', number, num
     { date: day(6) },
     'expandLeft',
     -2,
-    6,
     { date: day(4), endDate: day(6), duration: null },
+  ],
+  [
+    'stretching a timed event keeps the time at which it ends',
+    { date: at(5, '14:30'), duration: '1 hour', hasTime: true },
+    'expandRight',
+    2,
+    { endDate: at(7, '15:30'), duration: null },
+  ],
+  [
+    'stretching a moment to the left keeps its time',
+    { date: at(5, '14:30'), hasTime: true },
+    'expandLeft',
+    -1,
+    { date: at(4, '14:30'), endDate: at(5, '14:30'), duration: null },
   ],
   [
     'an end before the start is cleared',
     { date: at(5, '14:30'), endDate: at(7, '10:00'), hasTime: true },
     'expandLeft',
     2,
-    7,
     { date: at(7, '14:30'), endDate: null },
   ],
-])('day grids: %s', (_name, value, dragMode, days, lastDay, update) => {
-  expect(write(value, (stored) => getDayDropChanges(stored, dragMode, days, moment(day(lastDay))))).toEqual(update);
+])('day grids: %s', (_name, value, dragMode, days, update) => {
+  expect(write(value, (stored) => getDayDropChanges(stored, dragMode, days))).toEqual(update);
 });
 
 test('dragToDay does not let an edge pass the opposite one', () => {
@@ -133,18 +135,18 @@ describe('time grid', () => {
       { date: at(8, '14:00'), hasTime: true },
     ],
     [
-      'a timed event loses its time flag in the all-day area',
+      'a timed event becomes a day in the all-day area, which is the same day in every time zone',
       timed(3, '10:00', '11:00'),
       move,
       [inHours(3, 600), allDay(4)],
-      { ...timed(4, '10:00', '11:00'), hasTime: false },
+      { date: day(4), endDate: day(4), hasTime: false },
     ],
     [
       'an event until midnight stays one day long there',
       { date: at(3, '22:00'), endDate: at(4, '00:00'), hasTime: true },
       move,
       [inHours(3, 1320), allDay(3)],
-      { date: at(3, '22:00'), endDate: null, duration: null, hasTime: false },
+      { date: day(3), endDate: null, duration: null, hasTime: false },
     ],
     [
       'the bottom edge keeps its last valid position',
@@ -174,7 +176,20 @@ describe('time grid', () => {
       [allDay(3), allDay(9)],
       { endDate: at(9, '17:00') },
     ],
-    ['the left edge gives a single day an end', { date: day(4) }, expandLeft, [allDay(4), allDay(2)], { date: day(2), endDate: day(4) }],
+    [
+      'the right edge moves an end at midnight',
+      { date: at(2, '00:00'), endDate: at(4, '00:00'), hasTime: true },
+      expandRight,
+      [allDay(3), allDay(5)],
+      { endDate: at(6, '00:00') },
+    ],
+    [
+      'the left edge gives a single day an end',
+      { date: day(4) },
+      expandLeft,
+      [allDay(4), allDay(2)],
+      { date: day(2), endDate: day(4), duration: null },
+    ],
   ])('%s', (_name, value, dragMode, path, update) => {
     const layout = layOutTimeGrid([makeEvent(value)], toDayNumber(firstDate), columnWidth);
     const [draggedEvent] = [...layout.singleDayEvents, ...layout.multiDayEvents];

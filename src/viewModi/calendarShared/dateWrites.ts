@@ -44,10 +44,8 @@ export function readStoredDate(listEntry: ListEntry, listElement: DateElement): 
 
 export const isScheduled = (stored: StoredDate): stored is ScheduledDate => stored.start !== null;
 
-/** Stores an all-day date without a time, like the date editor. As a timestamp, midnight would be the previous day further west. */
-export function formatDate(date: Moment, hasTime: boolean): string {
-  return !hasTime && date.isSame(date.clone().startOf('day')) ? date.format(internalDateFormat) : date.format();
-}
+/** Stores an all-day date without a time, like the date editor. A timestamp would be another day in other time zones. */
+export const formatDate = (date: Moment, hasTime: boolean): string => date.format(hasTime ? undefined : internalDateFormat);
 
 /** Returns the payload of the entry update. Never puts the end before the start, which would hide the entry from every calendar. */
 export function toUpdate(stored: StoredDate, changes: DateChanges, { uuid }: DateElement): Record<string, string | boolean | null> {
@@ -70,17 +68,13 @@ export function moveByDays({ start, end }: ScheduledDate, days: number): DateCha
   return { date, endDate: endDate.isAfter(date) ? endDate : date.clone().add(end.diff(start)) };
 }
 
-/** Returns the changes for a drop in the week planner or the month grid. `lastDay` is 00:00 of the day on which the preview ends. */
-export function getDayDropChanges(
-  stored: ScheduledDate,
-  dragMode: 'move' | 'expandLeft' | 'expandRight',
-  days: number,
-  lastDay: Moment,
-): DateChanges {
+/** Returns the changes for moving an event, or one of its edges, by whole days. An edge keeps its time of day. */
+export function getDayDropChanges(stored: ScheduledDate, dragMode: 'move' | 'expandLeft' | 'expandRight', days: number): DateChanges {
   if (dragMode === 'move') return moveByDays(stored, days);
-  const start = dragMode === 'expandLeft' ? { date: addDays(stored.start, days) } : {};
-  if (!stored.end || stored.hasDuration) return { ...start, endDate: lastDay, duration: null };
-  return dragMode === 'expandLeft' ? start : { endDate: addDays(stored.end, days) };
+  const [date, endDate] = [addDays(stored.start, days), addDays(stored.effectiveEnd, days)];
+  const isEndStored = stored.end && !stored.hasDuration;
+  if (dragMode === 'expandLeft') return isEndStored ? { date } : { date, endDate: stored.effectiveEnd, duration: null };
+  return isEndStored ? { endDate } : { endDate, duration: null };
 }
 
 /** Returns the changes for a drop from the entries panel onto a day or, with `minute`, onto a time of that day. */

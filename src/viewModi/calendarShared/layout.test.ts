@@ -50,15 +50,15 @@ describe('layOutWeek', () => {
     expect(maxRowPerDayIndex).toEqual([1, 1, 2, 2, 2, 1, 1]);
   });
 
-  test('orders the events of a day by time; one that ends at midnight is a bar', () => {
+  test('orders the events of a day by time, also one that ends at midnight', () => {
     const [late, early, night] = [
       ['17:00', '08T18:00'],
       ['09:00', '08T17:00'],
       ['22:00', '09T00:00'],
     ].map(([from, to]) => makeEvent({ date: `2026-03-08T${from}`, endDate: `2026-03-${to}`, hasTime: true }));
     const layout = layOutWeek([late, early, night], monday);
-    expect(layout.singleDayEvents[6]).toEqual([early, late]);
-    expect(layout.bars.map(({ event }) => event)).toEqual([night]);
+    expect(layout.singleDayEvents[6]).toEqual([early, late, night]);
+    expect(layout.bars).toEqual([]);
   });
 });
 

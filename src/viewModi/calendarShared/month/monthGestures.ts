@@ -77,7 +77,7 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
       return grid.createNewListEntry({ date: dayOf(currentDays.start), endDate: dayOf(currentDays.end), preselectList: true });
     const delta = drag.currentDayIndex - drag.originDayIndex;
     if (!calendarEvent || delta === 0) return undefined;
-    return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta, dayOf(currentDays.end)));
+    return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta));
   }
 
   /** Finds the event or day that a press starts to drag. Undefined if it starts no drag. */

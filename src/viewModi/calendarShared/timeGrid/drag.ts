@@ -1,8 +1,8 @@
 /** Computes where the overlay of a drag in the time grid goes, and what its drop writes. */
 import { isEqual } from 'lodash-es';
 import type { Moment } from '../../../shared/dateTime';
-import { type DateChanges, moveByDays, type ScheduledDate } from '../dateWrites';
-import { addDays, atMinute, MINUTES_IN_ONE_DAY, withTimeOf } from '../days';
+import { type DateChanges, getDayDropChanges, moveByDays, type ScheduledDate } from '../dateWrites';
+import { addDays, atMinute, MINUTES_IN_ONE_DAY } from '../days';
 import { minEventHeight, type Slot } from './geometry';
 
 export const DRAG_MODES = { move: 0, expandDown: 1, expandUp: 2, expandLeft: 3, expandRight: 4, newEvent: 5 } as const;
@@ -85,7 +85,6 @@ export interface DaySequence {
 }
 
 const getFirstDay = ({ startX }: Slot, { firstDate, columnWidth }: DaySequence) => addDays(firstDate, Math.round(startX / columnWidth));
-const getLastDay = ({ endX }: Slot, { firstDate, columnWidth }: DaySequence) => addDays(firstDate, Math.floor((endX - 1) / columnWidth));
 
 function moveIntoHours(stored: ScheduledDate, overlay: Slot, days: DaySequence): DateChanges {
   const date = atMinute(getFirstDay(overlay, days), overlay.startY);
@@ -120,16 +119,10 @@ export function getDropChanges(stored: ScheduledDate, drag: TimeGridDrag, overla
       const endDate = stored.hasDuration ? stored.effectiveEnd : atMinute(stored.start, overlay.endY);
       return { date: atMinute(stored.start, overlay.startY), ...(!end && { endDate }), ...dropDuration };
     }
-    case DRAG_MODES.expandRight: {
-      const day = getLastDay(overlay, days);
-      return { endDate: end ? withTimeOf(day, end) : day, ...dropDuration };
-    }
+    case DRAG_MODES.expandRight:
+      return getDayDropChanges(stored, 'expandRight', Math.round((overlay.endX - dragged.endX) / days.columnWidth));
     case DRAG_MODES.expandLeft:
-      return {
-        date: withTimeOf(getFirstDay(overlay, days), stored.start),
-        ...(!end && { endDate: getLastDay(dragged, days) }),
-        ...dropDuration,
-      };
+      return getDayDropChanges(stored, 'expandLeft', Math.round((overlay.startX - dragged.startX) / days.columnWidth));
     default:
       return null;
   }

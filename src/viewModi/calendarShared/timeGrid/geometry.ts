@@ -1,7 +1,7 @@
 /** The geometry of the time grid. One pixel is one minute; x counts from the first day of the day sequence. */
 import { clamp, groupBy } from 'lodash-es';
 import type { CalendarEvent } from '../contracts';
-import { getMinuteOfDay, MINUTES_IN_ONE_DAY } from '../days';
+import { getMinuteOfDay, MINUTES_IN_ONE_DAY, toDayNumber } from '../days';
 import { transformMultiDayEvents, transformSingleDayEvents } from '../eventLayout';
 
 export const MULTI_DAY_EVENT_HEIGHT = 34;
@@ -46,7 +46,8 @@ function toGridEvent(event: CalendarEvent, firstDay: number, columnWidth: number
   const isMultiDayEvent = !event.hasTime || event.numberOfSpanningDays > 1;
   const startX = (event.startDay - firstDay) * columnWidth;
   const startY = isMultiDayEvent ? 0 : getMinuteOfDay(event.startDate);
-  const endY = isMultiDayEvent ? 0 : getMinuteOfDay(event.endDate) + (event.endDay - event.startDay) * MINUTES_IN_ONE_DAY;
+  const endsAtMidnight = toDayNumber(event.endDate) > event.startDay;
+  const endY = isMultiDayEvent ? 0 : endsAtMidnight ? MINUTES_IN_ONE_DAY : getMinuteOfDay(event.endDate);
   return {
     event,
     isMultiDayEvent,

@@ -71,7 +71,7 @@ export function makePlannerGestures({ grid, isOnTouchScreen, isOnMobile, getStar
     if (dragMode === 'new') return grid.createNewListEntry({ date: dayOf(start), endDate: end === start ? undefined : dayOf(end) });
     const delta = currentDayIndex - originDayIndex;
     if (!calendarEvent || delta === 0) return Promise.resolve();
-    return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta, dayOf(end)));
+    return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta));
   }
 
   /** Returns a function that detaches the gestures. */
