@@ -37,12 +37,13 @@ export function findFaults(root) {
   }
   const idsInTypes = sources.find(({ path }) => path.endsWith(join('shared', 'textIds.ts')));
   for (const name of new Set([...texts.values()].map((path) => basename(path)))) {
-    if (name !== SERVER_TEXTS && idsInTypes?.text.includes(`/${name}'`) === false)
+    if (!SERVER_TEXTS.includes(name) && idsInTypes?.text.includes(`/${name}'`) === false)
       faults.push(`${relative(root, idsInTypes.path)}: ${name} is missing, so code that uses its texts does not compile.`);
   }
   const findTextFault = (id) => {
     if (!texts.has(id)) return `"${id}" has no English text.`;
-    return basename(texts.get(id)) === SERVER_TEXTS && `"${id}" is in ${SERVER_TEXTS}, which the page does not load.`;
+    const name = basename(texts.get(id));
+    return SERVER_TEXTS.includes(name) && `"${id}" is in ${name}, which the page does not load.`;
   };
   for (const { path, text } of sources) {
     for (const match of text.matchAll(/(['"`])([A-Z][A-Z0-9_.]*)\1/g)) {

@@ -4,8 +4,11 @@ import { join } from 'node:path';
 import { parse, TYPE } from '@formatjs/icu-messageformat-parser';
 import { memoize } from 'lodash-es';
 
-/** The server sends these texts with an error, so only their translations are part of the client. */
-export const SERVER_TEXTS = 'refusals.json';
+/**
+ * The server sends the refusals with an error, so only their translations are part of the client. The texts of mails are not part of it in
+ * any language.
+ */
+export const SERVER_TEXTS = ['mails.json', 'refusals.json'];
 
 const jsonFilesIn = (root, language) =>
   readdirSync(join(root, 'localization', language))

@@ -9,6 +9,7 @@ const { createServer } = await import('vite');
 
 const server = createHttpServer({ maxHeaderSize: 128 * 1024 });
 const vite = await createServer({ server: { middlewareMode: { server }, hmr: { server } } });
+const urlOfServer = () => `http://localhost:${server.address()?.port}`;
 const { ssr } = vite.environments;
 const folder = process.env.TAVRIN_DATA ?? '.data';
 const { explainStartError, lockFolder } = await ssr.runner.import('/service/db/dataFolder.ts');
@@ -20,6 +21,7 @@ async function load() {
   runOnServer();
   return makeService({
     folder,
+    origin: urlOfServer,
     indexHtml: (path) => vite.transformIndexHtml(path, readFileSync('index.html', 'utf8')),
   });
 }
@@ -61,4 +63,4 @@ server.on('upgrade', (request, socket, head) => {
   // ignore the sockets that Vite uses to reload the page
   if (!request.headers['sec-websocket-protocol']?.startsWith('vite-')) service.upgrade(request, socket, head);
 });
-server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => console.log(`http://localhost:${server.address().port}`));
+server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => console.log(urlOfServer()));

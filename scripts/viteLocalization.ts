@@ -8,7 +8,7 @@ function readTexts(folder: string): Record<string, string> {
   const texts: Record<string, string> = {};
   const origin = new Map<string, string>();
   for (const file of readdirSync(folder).sort()) {
-    if (!file.endsWith('.json') || file === SERVER_TEXTS) continue;
+    if (!file.endsWith('.json') || SERVER_TEXTS.includes(file)) continue;
     for (const [id, text] of Object.entries(JSON.parse(readFileSync(join(folder, file), 'utf8')) as Record<string, string>)) {
       if (origin.has(id)) throw new Error(`The text "${id}" stands in ${join(folder, origin.get(id)!)} and in ${join(folder, file)}.`);
       origin.set(id, file);

@@ -14,6 +14,8 @@ const indexFile = join(client, 'index.html');
 // read once, like the files: those of the next build would not fit; the API also works without a client
 const page = existsSync(indexFile) ? readFileSync(indexFile, 'utf8') : undefined;
 const folder = process.env.TAVRIN_DATA ?? '.data';
+/** Known once the server listens. */
+let url = '';
 
 for (const name of ['log', 'warn', 'error'] as const) {
   const print = console[name];
@@ -26,6 +28,7 @@ function start() {
     lockFolder(folder);
     return makeService({
       folder,
+      origin: () => url,
       clientFile,
       ...(page !== undefined && { indexHtml: () => page }),
       withTestSwitches: process.env.TAVRIN_TEST_SWITCHES === 'true',
@@ -51,7 +54,7 @@ server.on('error', (error: NodeJS.ErrnoException) => {
 // listen on localhost only: the page of sent mails contains links that sign people in
 server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
   const address = server.address();
-  const url = `http://localhost:${typeof address === 'object' && address?.port}`;
+  url = `http://localhost:${typeof address === 'object' && address?.port}`;
   // scripts read the first line, which is the URL alone
   process.stdout.write(`${url}\n`);
   console.log(`No mail leaves this machine. Read what would be sent at ${url}/mails`);

@@ -43,6 +43,8 @@ export const routes = families.flatMap((family) => family.default);
 export interface ServiceOptions {
   /** The folder of the database. */
   folder: string;
+  /** Returns the server's own URL, for links in mails that no request causes, such as those of reminders. */
+  origin: () => string;
   /** A file of the client, or null. */
   clientFile?: (path: string, requestHeaders: IncomingHttpHeaders) => Reply | null;
   /** The client's index page, with `TAVRIN_NONCE` where its nonce belongs. */
@@ -68,7 +70,7 @@ const visitor: Caller = {
 const MAXIMAL_WAITS = 30;
 
 /** The request handlers without an HTTP server. The caller passes on the requests and upgrades of its own. */
-export function makeService({ folder, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
+export function makeService({ folder, origin, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
   const database = openDatabase(folder);
   const sockets = makeSockets((work) => database.transaction(work));
   const switches = makeTestSwitches(sockets);
@@ -88,7 +90,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     for (const { due } of families) {
       if (!due) continue;
       try {
-        const { pushes } = database.transaction(() => runForCaller({ ...visitor, isSystem: true }, due));
+        const { pushes } = database.transaction(() => runForCaller({ ...visitor, origin: origin(), isSystem: true }, due));
         sockets.deliver(pushes, visitor);
       } catch (error) {
         console.error('What has fallen due could not be done.', error);

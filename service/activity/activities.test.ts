@@ -23,6 +23,12 @@ const share = (list: TestList, user: TestUser, values: object = {}) =>
 const usernameOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me')).username;
 const comment = (user: TestUser, place: string, message: string, values: object = {}) =>
   ask(user, 'POST', `users/me/${place}/activities`, { uuid: uuid(), message, created_at: new Date().toISOString(), ...values });
+/** The mails to a user, newest first. */
+async function mailsTo(user: TestUser) {
+  const { email } = await ask(user, 'GET', 'users/me');
+  const { body } = await user.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+  return [...body.matchAll(/<h2>(.*)<\/h2>[\s\S]*?pre-line">([\s\S]*?)<\/p>/g)].map(([, subject, text]) => ({ subject, text }));
+}
 const notificationsOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me/notifications')).notifications;
 
 describe('the change log', () => {
@@ -264,34 +270,50 @@ describe('notifications', () => {
     expect(await ask(carl, 'GET', 'users/me/subscriptions')).toMatchObject([{ filter: { name: 'Urgent' }, list: { id: list.id } }]);
   });
 
-  it('are mailed with the name of the entry, or of the list for several entries', async () => {
+  it('are mailed in the language of the receiver, and name the entry, or the list for several entries', async () => {
     const list = await makeList(ada, [{ name: 'Helpers', elementcategory: 14 }]);
     await share(list, eve);
+    await ask(eve, 'PUT', 'users/me/settings', { language: 'de' });
     const [soil, ...others] = [await list.add('Soil'), await list.add('Seeds'), await list.add('Pots')];
     await ask(ada, 'PUT', `${list.path}/entries/${soil.uuid}`, { [`${list.byName.Helpers.uuid}_persons`]: [eve.id] });
     const many = { listEntryUuids: others.map((entry) => entry.uuid), value: [eve.id] };
     await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Helpers.id}/entries/filter/add`, many);
-    const { email } = await ask(eve, 'GET', 'users/me');
-    const mails = await eve.request('GET', `/mails?to=${encodeURIComponent(email)}`);
-    expect(mails.body.match(/You were assigned to [^<]*/g).slice(0, 2)).toEqual([
-      'You were assigned to several entries in “Things”',
-      'You were assigned to “Soil”',
+    await comment(ada, `${list.path}/entries/${soil.id}`, `@${await usernameOf(eve)} 5*3*2 snake_case_name\n3. May`);
+    expect((await mailsTo(eve)).slice(0, 3)).toEqual([
+      {
+        subject: `Ada hat dich in „Soil“ erwähnt: @${await usernameOf(eve)} 5*3*2 snake_case_name 3. May`,
+        text: `Ada hat dich in „Soil“ erwähnt: @${await usernameOf(eve)} 5*3*2 snake_case_name\n3. May`,
+      },
+      ...['Ada hat dich zu Helpers von mehreren Einträgen in „Things“ hinzugefügt.', 'Ada hat dich zu Helpers von „Soil“ hinzugefügt.'].map(
+        (text) => ({ subject: text, text }),
+      ),
     ]);
   });
 
-  it('are mailed once for a change of several fields', async () => {
-    const list = await makeList(ada, [{ name: 'Weight', elementcategory: 2 }]);
+  it('are mailed once for a change of several fields, with the formats and the time zone of the receiver', async () => {
+    const list = await makeList(ada, [
+      { name: 'Weight', elementcategory: 2 },
+      { name: 'Day', elementcategory: 4 },
+    ]);
     await share(list, carl);
     const channels = { email: true, notification: true };
-    await ask(carl, 'PUT', 'users/me/settings', { notificationSettings: { activities: channels } });
+    const formats = { dateFormat: 'DD.MM.YYYY', timeFormat: 'HH:mm', decimalFormat: 2 };
+    await ask(carl, 'PUT', 'users/me/settings', { notificationSettings: { activities: channels }, ...formats });
+    await ask(carl, 'PUT', 'users/me/changeTimezone', { timezone: 'Europe/Berlin' });
     const entry = await list.add('Soil');
     await ask(carl, 'POST', `users/me/subscriptions/${list.path}`, {});
-    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Peat', [`${list.byName.Weight.uuid}_number`]: 5 });
-    const { email } = await ask(carl, 'GET', 'users/me');
-    const mails = await carl.request('GET', `/mails?to=${encodeURIComponent(email)}`);
-    expect(mails.body.match(/There is news/g)).toHaveLength(1);
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, {
+      [list.title]: 'Peat',
+      [`${list.byName.Weight.uuid}_number`]: 1234.5,
+      [`${list.byName.Day.uuid}_date`]: '2027-07-01T22:30:00.000Z',
+      [`${list.byName.Day.uuid}_hasTime`]: true,
+    });
+    const changes = ['Title of “Peat” in “Things” to “Peat”', 'Weight of “Peat” in “Things” to “1.234,50”'];
+    const texts = [...changes, 'Day of “Peat” in “Things” to “02.07.2027 00:30”'].map((change) => `Ada changed ${change}.`);
+    const ofEntry = (await mailsTo(carl)).filter(({ subject }) => subject.includes('“Peat”'));
+    expect(ofEntry).toEqual([{ subject: texts[0], text: texts.join('\n\n') }]);
     const told = (await notificationsOf(carl)).filter(({ listEntryShortId }: any) => listEntryShortId === entry.shortId);
-    expect(told.map(({ elementName }: any) => elementName)).toEqual(['Weight', 'Title']);
+    expect(told.map(({ elementName }: any) => elementName)).toEqual(['Day', 'Weight', 'Title']);
   });
 
   it('of a comment disappear when it is deleted', async () => {

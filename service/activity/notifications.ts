@@ -1,4 +1,5 @@
-import { groupBy, pick } from 'lodash-es';
+import { groupBy, mapValues, pick } from 'lodash-es';
+import { activityFormatter } from '../../src/shared/activityFormatter';
 import { minimalNewNotificationColumns, originProviders } from '../../src/shared/constants/activities';
 import { usernameToMentionAllUsers } from '../../src/shared/constants/texts';
 import {
@@ -10,10 +11,12 @@ import {
   type NotificationType,
   type ResourceTag,
 } from '../../src/shared/records';
-import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates/dates';
+import type { TextId } from '../../src/shared/textIds';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { unescapeHtml } from '../../src/shared/utils/html';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
+import { getQuotationMarks } from '../../src/shared/utils/quotationMarks';
 import { getUserSettingsForAppWithDefaults } from '../../src/shared/utils/settings';
 import { userIdsOf } from '../access/accesses';
 import { grantOf } from '../access/rights';
@@ -22,15 +25,16 @@ import { now } from '../db/database';
 import { lists, type StoredUser, users, workspaces } from '../db/tables';
 import { isVisibleTo } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
-import { markdownToPlain, nameInSentence } from '../entries/titles';
+import { nameInSentence } from '../entries/titles';
 import { activityAdded, assigneeFollowed, reminderFired } from '../events';
 import { caller, perRequest, seenBy } from '../http/caller';
 import { found } from '../http/errors';
 import { pushToUser } from '../http/pushes';
+import { callersLanguage, translate } from '../http/translate';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
 import { activities, type StoredActivity, touchActivity } from './activities';
 import { readable, toActivity } from './activityResponses';
-import { sendMail } from './mails';
+import { type Mail, mails, sendMail } from './mails';
 import { isOfChat, notifications, type StoredNotification } from './notificationStore';
 import { reminders, toReminder } from './reminders';
 import { findSubscription, follow, followerIdsOf } from './subscriptions';
@@ -172,49 +176,53 @@ export function notify(receiverId: number, news: News): void {
   else notifications.remove(stored.id);
   // people who have not signed up get an invitation, and could open nothing else
   const isMailed = !isListMuted && receiver.registered_at && !receiver.deactivated_at && settings.notificationSettings?.[trigger]?.email;
-  if (shown && isMailed) mailNotification(receiver, shown);
+  if (shown && isMailed) seenBy(receiver, () => mailNotification(receiver, shown));
 }
 
-/** "$1" is the entry's name, or says in which list several entries are. */
-const mailSubjects: Record<NotificationType, string> = {
-  [notificationTypes.SUBSCRIPTION]: 'There is news in something that you follow',
-  [notificationTypes.LIST_SHARE]: 'A list was shared with you',
-  [notificationTypes.WORKSPACE_SHARE]: 'You were added to a workspace',
-  [notificationTypes.PERSON_ADDED]: 'You were assigned to $1',
-  [notificationTypes.MENTION]: 'You were mentioned in a comment on $1',
-  [notificationTypes.REMINDER]: 'Reminder: $1',
-  [notificationTypes.PRIVATE_CHAT]: 'You have a new message',
-  [notificationTypes.GROUP_CHAT]: 'There is a new message in your group',
-  [notificationTypes.REACTION]: 'Somebody reacted to your comment',
-};
+/** The mail about each place, by its receiver and link. */
+const mailed = perRequest(() => new Map<string, Mail>());
 
-const mailed = perRequest(() => new Set<string>());
+const quotedValues = ['entry', 'title', 'list', 'workspace', 'group', 'added', 'removed', 'from', 'to', 'checklist', 'checklistItem'];
 
-/** Names the entry with the date of its reminder, and quotes the comment, as the receiver may see them. */
+/** Says the same as the page, in the receiver's language. */
+function describeNotification(notification: Notification, receiver: StoredUser, shortenStrings: boolean): string {
+  const marks = getQuotationMarks({ key: callersLanguage() });
+  const { translateId, translateValues } = activityFormatter.getTranslationParamsForNotification({
+    notification,
+    shortenStrings,
+    userSettings: settingsOf(receiver, notification.appType),
+    timezone: receiver.timezone ?? undefined,
+    useRelativeDates: false,
+    wrapValues: Object.fromEntries(quotedValues.map((name) => [name, marks])),
+    defaultValues: {
+      entry: translate('LIST_ENTRIES.UNTITLED_ENTRY'),
+      listFrom: translate('ACTIVITIES.FROM_OTHER_LIST'),
+      listTo: translate('ACTIVITIES.TO_OTHER_LIST'),
+      allUsersGroup: translate('ALL_USERS_GROUP'),
+      originProviders: mapValues(originProviders, ({ name, translateId }) => (translateId ? translate(translateId) : name)),
+    },
+  });
+  return unescapeHtml(translate((translateId as TextId | undefined) ?? 'NOTIFICATIONS.TEXTS.UNKNOWN', translateValues));
+}
+
+/** Call this inside `seenBy`. */
 function mailNotification(receiver: StoredUser, shown: Notification): void {
-  const { notificationType, listShortId, listEntryShortId, listEntryDisplayString, workspaceShortId, workspaceName, listName } = shown;
+  const { listShortId, listEntryShortId, workspaceShortId, appType, appTypes } = shown;
   const address = toUser(receiver).email;
   if (!address) return;
   const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
-  const place = listEntryDisplayString || listName || workspaceName;
-  const name = place ? `“${place}”` : 'an entry';
-  const isOfSeveral = shown.activityType === activityTypes.BULK_COUNT;
-  const subject = mailSubjects[notificationType].replace('$1', () => (isOfSeveral ? `several entries in ${name}` : name));
-  const comment = shown.activityType === activityTypes.COMMENT ? markdownToPlain(shown.activityMessage ?? '') : '';
-  const date = getDateDisplayString({
-    startDate: shown.reminderDate,
-    hasTime: !isDayDate(shown.reminderDate ?? ''),
-    timezone: receiver.timezone,
-    userSettings: receiver.settings,
-  });
-  const quoted = comment && `${shown.senderFullname ?? 'Somebody'}: ${comment}`;
-  const text = [date, quoted, 'Open the link to see it.'].filter(Boolean).join('\n\n');
   const path = listShortId ? inList : `/w/${workspaceShortId}`;
-  // a change of several fields notifies of each, but the mails would all say the same
-  const mail = JSON.stringify([address, subject, text, path]);
-  if (mailed().has(mail)) return;
-  mailed().add(mail);
-  sendMail(address, subject, text, path);
+  const text = describeNotification(shown, receiver, false);
+  const place = `${address} ${path}`;
+  const sent = mailed().get(place);
+  if (!sent) {
+    const subject = describeNotification(shown, receiver, true).replace(/\s+/g, ' ');
+    const ofCaller = appTypes.find((type) => type === caller().appType);
+    mailed().set(place, sendMail(address, subject, text, path, { appType: ofCaller ?? appType }));
+  } else if (!sent.text.split('\n\n').includes(text)) {
+    // a change of several fields notifies of each
+    mailed().set(place, mails.update(sent.id, { text: `${sent.text}\n\n${text}` }));
+  }
 }
 
 /** Returns the people who were assigned to an entry by a change, with the field. */

@@ -85,7 +85,9 @@ it('does not ring before the date of a finished task, but at a time that was set
   await vi.waitFor(async () => expect(await ringing()).toEqual([finished[1], ...open].sort()), 10_000);
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
-  expect(body).toMatch(/Reminder: “Dentist”[^“]*\d+\/\d+\/\d{4} \d+:\d\d [AP]M/);
+  expect(body).toMatch(/“Dentist” is due on \d+\/\d+\/\d{4} \d+:\d\d [AP]M\./);
+  // the link opens the edition of the list, although no request has caused the mail
+  expect(body).toContain(`<a href="${service.url.replace('localhost', 'pemmo.localhost')}/i/`);
 
   const { entryId } = await read({ uuid: open[0] });
   await ask(ada, 'PUT', `lists/${id}/entries/${entryId}`, { [`${stage.uuid}_categories`]: [done] }, inPemmo);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { moment } from '../../src/shared/dateTime';
+import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
+import { getTimezoneName } from '../../src/shared/utils/dates/timezones';
 import { changePerson } from '../access/renamedPeople';
 import { may } from '../access/rights';
 import { addAccess, endAccess } from '../access/store';
@@ -23,10 +24,11 @@ import {
 } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
-import { caller, isOAuthClient } from '../http/caller';
+import { caller, isOAuthClient, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { countTry, limitTries } from '../http/limits';
 import { syncOrganization } from '../http/pushes';
+import { translate } from '../http/translate';
 import { plainAppearance } from '../lists/appearance';
 import { commonPasswords } from './commonPasswords';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
@@ -272,8 +274,8 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   const timestamp = String(Date.now());
   const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
   // without the user's name: it could be any text, sent to anybody
-  const what = didRegister ? 'Thank you for signing up.' : 'This address was added to an account.';
-  sendMail(email, 'Confirm your address', `${what} Open the link to confirm that it is yours. If it was not you, ignore this mail.`, path);
+  const text = translate(didRegister ? 'MAILS.CONFIRM_ADDRESS.SIGNED_UP' : 'MAILS.CONFIRM_ADDRESS.ADDED');
+  sendMail(email, translate('MAILS.CONFIRM_ADDRESS.SUBJECT'), text, path);
 }
 
 /** Returns who invites with this mail, and says what for: names a list or workspace to which both have access by now, if there is one. */
@@ -288,36 +290,31 @@ function describeInviter({ id, userId, invitedBy }: StoredEmail, substitute: str
   };
   const { listId, workspaceId } = accesses.where({ userId }).find(sees) ?? {};
   const place = lists.get(listId) ?? workspaces.get(workspaceId);
-  return { name, wish: `${name} wants to work with you${place ? ` on "${place.name}"` : ''}.` };
+  const wish = place
+    ? translate('MAILS.INVITATION.WISH_WITH_PLACE', { name, place: place.name })
+    : translate('MAILS.INVITATION.WISH', { name });
+  return { subject: translate('MAILS.INVITATION.SUBJECT', { name }), wish };
 }
 
-/** Mails an invited person the link to sign up. */
+/** Mails an invited person the link to sign up, in the language of the user who invites them. */
 export function mailInvitation(emailId: number) {
   const record = found(emails.get(emailId));
   const { email, shortId } = record;
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
-  const { name, wish } = describeInviter(record, 'Somebody');
-  const hint = recordsOf(email).length > 1 ? ' If you have signed up with this address already, sign in from there.' : '';
-  sendMail(email, `${name} invites you`, `${wish} Open the link to sign up. It works for 30 days.${hint}`, `/register?${link}`);
+  const { subject, wish } = describeInviter(record, translate('MAILS.INVITATION.SOMEBODY'));
+  const hint = recordsOf(email).length > 1 ? [translate('MAILS.INVITATION.SIGN_IN')] : [];
+  sendMail(email, subject, [wish, translate('MAILS.INVITATION.SIGN_UP'), ...hint].join(' '), `/register?${link}`);
 }
 
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
 export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrganization, 'id' | 'name'>) {
   const record = found(primaryEmailOf(user.id));
   const { email } = record;
-  const inviter = describeInviter(record, name);
+  const { subject, wish } = describeInviter(record, name);
   const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user, email)}`;
-  const consequence =
-    user.organizationId === id
-      ? ` You then agree that "${name}" manages your account: it can change your name, take over your workspaces and delete the account.`
-      : '';
-  sendMail(
-    email,
-    `${inviter.name} invites you`,
-    `${inviter.wish} Open the link to choose a password. It works for 30 days.${consequence}`,
-    path,
-  );
+  const consequence = user.organizationId === id ? [translate('MAILS.INVITATION.MANAGEMENT', { name })] : [];
+  sendMail(email, subject, [wish, translate('MAILS.INVITATION.CHOOSE_PASSWORD'), ...consequence].join(' '), path);
 }
 
 /** Mails an invited person a new link. A member of an organization gets the one that also names the consequences. */
@@ -342,14 +339,16 @@ export function mailPasswordLinks(address: string) {
   const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasConfirmedEmail(userId)));
   for (const { email, userId, isVerified } of records) {
     const user = found(users.get(userId));
-    const made = moment.utc(user.created_at).format('D MMMM YYYY [at] HH:mm [(UTC)]');
-    const which = records.length > 1 ? ` for the account "${user.username}" of ${user.fullname}, created on ${made}` : '';
-    // see `settleOwner`
-    const consequence = isVerified
-      ? ''
-      : " Nobody has confirmed this address yet. So all devices are signed out, and nobody else keeps access to workspaces in the account's own organization.";
-    const text = `Open the link to choose a new password${which}. It works once, for one day.${consequence}`;
-    sendMail(email, 'Reset your password', text, `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user, email)}`);
+    seenBy(user, () => {
+      const { username, fullname, created_at: startDate, timezone, settings: userSettings } = user;
+      const made = getDateDisplayString({ startDate, hasTime: true, timezone, userSettings });
+      const values = { username, fullname, date: `${made} (${getTimezoneName(timezone)})` };
+      const text = records.length > 1 ? translate('MAILS.PASSWORD.TEXT_WITH_ACCOUNT', values) : translate('MAILS.PASSWORD.TEXT');
+      // see `settleOwner`
+      const consequence = isVerified ? [] : [translate('MAILS.PASSWORD.CONSEQUENCE')];
+      const path = `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user, email)}`;
+      sendMail(email, translate('MAILS.PASSWORD.SUBJECT'), [text, ...consequence].join(' '), path);
+    });
   }
 }
 

@@ -1,4 +1,5 @@
-import { caller } from '../http/caller';
+import { languages } from '../../src/shared/constants/languages';
+import { callersLanguage, textsIn } from '../http/translate';
 
 /** The texts with the translations of these names. Clients show the same texts elsewhere. */
 const textIds = {
@@ -61,26 +62,11 @@ const textIds = {
 
 export type DefaultName = keyof typeof textIds;
 
-/** Not parsed until a user needs the language. */
-const files = import.meta.glob<string>('../../localization/*/texts.json', { eager: true, query: '?raw', import: 'default' });
-const namesByLanguage = new Map<string, Partial<Record<DefaultName, string>>>();
-
-function namesIn(language: string): Partial<Record<DefaultName, string>> {
-  const known = namesByLanguage.get(language);
-  if (known) return known;
-  const file = files[`../../localization/${language}/texts.json`];
-  if (!file) return {};
-  const texts: Record<string, string> = JSON.parse(file);
-  const names = Object.fromEntries(Object.entries(textIds).map(([name, id]) => [name, texts[id]]));
-  namesByLanguage.set(language, names);
-  return names;
-}
-
 /**
  * Translates a word that the server writes for users. Names of new fields, options and views are stored, because users may change them,
  * so the language of the user who causes their creation decides.
  */
 export function defaultName(name: DefaultName): string {
-  const { user, language } = caller();
-  return namesIn((user?.settings.language ?? language).slice(0, 2).toLowerCase())[name] ?? name;
+  const language = callersLanguage();
+  return (language !== languages.en.key && textsIn(language)[textIds[name]]) || name;
 }

@@ -97,6 +97,6 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
     const user = users.get(findRecipient(receiver)?.userId);
     const write = () => writeMail(list, form, questions, entry);
     const { title, text, html } = user?.registered_at ? seenBy(user, write) : write();
-    sendMail(receiver, title, text, undefined, html);
+    sendMail(receiver, title, text, undefined, { html });
   }
 }

@@ -36,7 +36,7 @@ import { redirectWithToken, tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
 import { accesses, emails, organizations, type StoredEmail, sessions, users } from '../db/tables';
-import { caller, demandOwnPage } from '../http/caller';
+import { caller, demandOwnPage, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { isOwnHost } from '../http/ownHost';
@@ -44,6 +44,7 @@ import { boolean, fields, filledText, oneOf, optional, orNull, text } from '../h
 import { syncMe, syncOrganization } from '../http/pushes';
 import { plainPage, withHeaders } from '../http/replies';
 import { route } from '../http/route';
+import { translate } from '../http/translate';
 
 const secondFactor = { token: text, password: text };
 const newPassword = { newPassword: text, newPasswordConfirmation: text };
@@ -59,15 +60,14 @@ function signUp({ fullname, email: address, password, marketingConsent }: Regist
   const response = { emails: [{ email, isPrimary: true, isVerified: false }] };
   if (!isEmailTaken(email) && hasMostClaims(email)) {
     hashNewPassword(password);
-    const text =
-      'Somebody wanted to sign up with this address again, but several accounts wait for its confirmation. If it was you, choose a new password for one of them.';
-    if (isMailed) sendMail(email, 'Choose one of your accounts', text, '/passwordreset');
+    if (isMailed) sendMail(email, translate('MAILS.CHOOSE_ACCOUNT.SUBJECT'), translate('MAILS.CHOOSE_ACCOUNT.TEXT'), '/passwordreset');
     return withHeaders(response, signUpCookie());
   }
   if (isEmailTaken(email)) {
     hashNewPassword(password);
-    const text = 'Somebody wanted to sign up with this address, which has an account already. If it was you, sign in.';
-    if (isMailed) sendMail(email, 'You have an account already', text, '/login');
+    const owner = found(users.get(findRecipient(email)?.userId));
+    const tell = () => sendMail(email, translate('MAILS.HAS_ACCOUNT.SUBJECT'), translate('MAILS.HAS_ACCOUNT.TEXT'), '/login');
+    if (isMailed) seenBy(owner, tell);
     return withHeaders(response, signUpCookie());
   }
   const user = createUser({ fullname, email, password, wantsNewsletter: marketingConsent });

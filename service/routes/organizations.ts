@@ -34,11 +34,12 @@ import { now } from '../db/database';
 import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { deleteFile, storeImage } from '../files/files';
-import { caller } from '../http/caller';
+import { caller, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, recordOf, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
+import { translate } from '../http/translate';
 import { appearance } from '../lists/appearance';
 import { makeInbox } from '../lists/inbox';
 
@@ -87,7 +88,9 @@ function askToManage({ id, name }: StoredOrganization, person: StoredUser): void
   const { email } = toUser(person);
   if (!email) throw failure('NOT_ELIGIBLE', 'This person has no address.');
   const link = `/organization-acquisition/${id}/${acquisitionHash(person, id, Date.now())}`;
-  sendMail(email, `${name} wants to manage your account`, `Open the link to agree that "${name}" manages it.`, link);
+  seenBy(person, () =>
+    sendMail(email, translate('MAILS.MANAGEMENT.SUBJECT', { name }), translate('MAILS.MANAGEMENT.TEXT', { name }), link),
+  );
 }
 managedPersonJoined.listen((organizationId, userId) => {
   const user = found(users.get(userId));

@@ -42,6 +42,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
+import { translate } from '../http/translate';
 import { makeInbox, makeMissingInboxes } from '../lists/inbox';
 import { makeFirstNotebook } from '../lists/notebooks';
 
@@ -345,8 +346,9 @@ export default [
       const examples = userIdsOf({ listId: body.listId })
         .flatMap((id) => users.get(id)?.username || [])
         .slice(0, 10)
-        .map((username) => ` Assigned to ${username}: ${addressFor(username)}`);
-      sendMail(toUser(user).email ?? '', `Address of ${name}`, `Mails to ${addressFor()} become entries of "${name}".${examples.join('')}`);
+        .map((username) => translate('MAILS.LIST_ADDRESS.ASSIGNED', { username, address: addressFor(username) }));
+      const lines = [translate('MAILS.LIST_ADDRESS.TEXT', { name, address: addressFor() }), ...examples];
+      sendMail(toUser(user).email ?? '', translate('MAILS.LIST_ADDRESS.SUBJECT', { name }), lines.join('\n'));
     },
   }),
   route('GET /api/v1/users/me/matching-accesses/:userAllId', 'user', {

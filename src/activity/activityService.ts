@@ -2,11 +2,11 @@ import { mapValues, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import { activityFormatter } from '../shared/activityFormatter';
 import { activityModes, activityTypes, originProviders } from '../shared/constants/activities';
 import { escapeHtml } from '../shared/utils/html';
 import { buildInitialsFromFullname } from '../shared/utils/names';
 import { now } from '../shared/utils/now';
-import { activityFormatter } from './activityFormatter';
 import type { ActivityFilterSettingsKey, TavrinActivityService } from './contracts';
 
 const { CREATED_IN } = activityTypes;

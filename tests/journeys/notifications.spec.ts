@@ -18,7 +18,7 @@ test('mentions arrive as badge, toast and e-mail, can be read in the popup, and 
   const { username, email } = await ask(ada, 'GET', 'users/me');
   const comment = (message: string) => ask(bob, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message });
   const mailCount = async () =>
-    (await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).split('You were mentioned').length - 1;
+    (await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).split('<h2>Bob mentioned you').length - 1;
   await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
   await openAs(page, ada, list.path);
   await expect(bell(page)).toHaveText('1');
@@ -125,7 +125,7 @@ test('an assignment is announced in every tab, and reading it in one tab clears 
   }
   await expect(other.locator('html')).toHaveAttribute('data-desktop', text);
   const { email } = await ask(ada, 'GET', 'users/me');
-  expect(await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).toContain('You were assigned to “Paint”');
+  expect(await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).toContain('Bob added you to Helpers of “Paint”.');
 
   await toasts(page).getByText(text).click();
   await expect(details(page)).toBeVisible();

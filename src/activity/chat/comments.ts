@@ -2,11 +2,11 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
+import type { WrapValues } from '../../shared/activityFormatter';
 import type { Activity } from '../../shared/records';
 import { getQuotationMarks } from '../../shared/utils/quotationMarks';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { InlineEditHandle, InlineEditText } from '../../ui/contracts';
-import type { WrapValues } from '../contracts';
 
 /** Longer messages are shortened until the user expands them. */
 export const maxMessageLength = 1000;

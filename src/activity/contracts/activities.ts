@@ -1,38 +1,8 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Activity, List, Notification, Organization, User, UserSettings, Workspace } from '../../shared/records';
+import type { ActivityFormatter, TranslateValues } from '../../shared/activityFormatter';
+import type { Activity, List, Organization, User, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ChatInput } from './chat';
-
-/** Strings among the values are HTML fragments. */
-export type TranslateValues = Record<string, unknown>;
-/** Markup before and after each value, by the name of the value. */
-export type WrapValues = Record<string, readonly [before: string, after: string]>;
-
-export interface ActivityTranslationParams {
-  translateId: string;
-  translateValues: TranslateValues;
-}
-
-interface FormatterOptions {
-  userSettings: Pick<UserSettings, 'decimalFormat' | 'dateFormat' | 'timeFormat'>;
-  wrapValues?: WrapValues;
-  /** Used instead of empty values. They are not escaped. */
-  defaultValues?: TranslateValues;
-  /** Defaults to true. */
-  shortenStrings?: boolean;
-  /** Includes the old value of an update. */
-  detailed?: boolean;
-}
-
-export interface ActivityFormatter {
-  getTranslationParamsForActivity(
-    parameters: FormatterOptions & { activity: Activity; translateIdHead: string; withoutValues?: boolean },
-  ): ActivityTranslationParams;
-  /** Returns no translation id for notifications of an unknown type. */
-  getTranslationParamsForNotification(
-    parameters: FormatterOptions & { notification: Notification; timezone?: string; useRelativeDates?: boolean },
-  ): { translateId: string | undefined; translateValues: TranslateValues };
-}
 
 export type ActivityFilterSettingsKey = `${'user' | 'workspace' | 'list' | 'listEntry'}ActivityFilter`;
 

@@ -2,12 +2,13 @@ import { filter, isEmpty, isNil, omitBy, pick } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { WrapValues } from '../../shared/activityFormatter';
 import { activityTypes, notificationTypes } from '../../shared/constants/activities';
 import type { MinimalNotification, Notification } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { escapeMarkup } from '../../shared/utils/html';
 import { buildInitialsFromFullname } from '../../shared/utils/names';
-import type { NotificationService, WrapValues } from '../contracts';
+import type { NotificationService } from '../contracts';
 import { onUserChange } from '../onUserChange';
 import { isShownTo } from './rules';
 

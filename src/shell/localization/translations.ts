@@ -3,8 +3,8 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { configBlock } from '../../framework/runBlocks';
 import { type Language, languages as table } from '../../shared/constants/languages';
+import { compileMessage } from '../../shared/messageFormat';
 import { escapeMarkup } from '../../shared/utils/html';
-import { compileMessage } from './messageFormat';
 
 const languages: Readonly<Record<string, Language>> = table;
 const english = table.en.key;

@@ -1,5 +1,6 @@
 import { memoize } from 'lodash-es';
 import { dateFormats, internalDateFormat, timeFormats } from '../../constants/formats';
+import { languages } from '../../constants/languages';
 import { type Moment, type MomentInput, moment, type unitOfTime } from '../../dateTime';
 import type { Day, DependencyTag, Duration, ListElement, ListEntry, UserSettings } from '../../records';
 import { getEntryValue } from '../entries/entryValue';
@@ -145,14 +146,15 @@ interface DateDisplay {
   /** Omits the day. */
   timeOnly?: boolean;
   timezone?: string | null;
-  /** The locale of the date library, used for durations in words. */
+  /** The locale of the date library, used for durations in words. By default that of the user's language. */
   locale?: string;
-  userSettings: Pick<UserSettings, 'dateFormat' | 'timeFormat'>;
+  userSettings: Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'language'>;
 }
 
 /** Formats the date for display. Returns an empty text if there is no start. */
 export function getDateDisplayString(display: DateDisplay): string | undefined {
-  const { startDate, endDate, duration, hasTime, timeOnly = false, timezone, locale, userSettings } = display;
+  const { startDate, endDate, duration, hasTime, timeOnly = false, timezone, userSettings } = display;
+  const { locale = languages[userSettings.language ?? '']?.momentKey } = display;
   if (!startDate) return undefined;
 
   const makeDate = getUniversalMoment(timezone);

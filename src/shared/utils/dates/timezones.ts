@@ -12,3 +12,7 @@ export function findTimezone(name: string): string | null {
     return null;
   }
 }
+
+/** Returns the name of a time zone as users read it: "New York" for "America/New_York". */
+export const getTimezoneName = (timezone: string | null | undefined): string =>
+  (timezone ?? 'UTC').replace(/^.*\//, '').replaceAll('_', ' ');

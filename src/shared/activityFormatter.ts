@@ -1,19 +1,48 @@
 /**
  * Turns an activity or a notification into a translation id and its values. The values are HTML fragments: text from the records is
- * escaped here, and callers add links or emphasis through `wrapValues`. This file does not depend on the page, so a server can use
- * it too.
+ * escaped here, and callers add links or emphasis through `wrapValues`. The page shows the sentences, and the server mails them.
  */
 import { difference, findKey, mapValues, pickBy } from 'lodash-es';
-import { activityTypes, notificationTypes, originProviders } from '../shared/constants/activities';
-import type { Activity, ChangedData, Checklist, Duration, Notification, UserSettings, ValueChange } from '../shared/records';
-import { diffArrayWithObjects } from '../shared/utils/arrays';
-import { describeDueDate, getDateDisplayString, getDateFormat } from '../shared/utils/dates/dates';
-import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
-import { escapeHtml } from '../shared/utils/html';
-import { getFormattedNumberText } from '../shared/utils/numbers';
-import { shorten } from '../shared/utils/text';
-import { flag, validateParameters } from '../shared/utils/validateParameters';
-import type { ActivityFormatter, ActivityTranslationParams, TranslateValues, WrapValues } from './contracts';
+import { activityTypes, notificationTypes, originProviders } from './constants/activities';
+import type { Activity, ChangedData, Checklist, Duration, Notification, UserSettings, ValueChange } from './records';
+import { diffArrayWithObjects } from './utils/arrays';
+import { describeDueDate, getDateDisplayString, getDateFormat, isDayDate } from './utils/dates/dates';
+import { getUniversalMoment } from './utils/dates/universalMoment';
+import { escapeHtml } from './utils/html';
+import { getFormattedNumberText } from './utils/numbers';
+import { shorten } from './utils/text';
+import { flag, validateParameters } from './utils/validateParameters';
+
+/** Strings among the values are HTML fragments. */
+export type TranslateValues = Record<string, unknown>;
+/** Markup before and after each value, by the name of the value. */
+export type WrapValues = Record<string, readonly [before: string, after: string]>;
+
+export interface ActivityTranslationParams {
+  translateId: string;
+  translateValues: TranslateValues;
+}
+
+interface FormatterOptions {
+  userSettings: Pick<UserSettings, 'decimalFormat' | 'dateFormat' | 'timeFormat' | 'language'>;
+  wrapValues?: WrapValues;
+  /** Used instead of empty values. They are not escaped. */
+  defaultValues?: TranslateValues;
+  /** Defaults to true. */
+  shortenStrings?: boolean;
+  /** Includes the old value of an update. */
+  detailed?: boolean;
+}
+
+export interface ActivityFormatter {
+  getTranslationParamsForActivity(
+    parameters: FormatterOptions & { activity: Activity; translateIdHead: string; withoutValues?: boolean },
+  ): ActivityTranslationParams;
+  /** Returns no translation id for notifications of an unknown type. */
+  getTranslationParamsForNotification(
+    parameters: FormatterOptions & { notification: Notification; timezone?: string; useRelativeDates?: boolean },
+  ): { translateId: string | undefined; translateValues: TranslateValues };
+}
 
 const { TYPE, CREATED_IN, BULK_ACTIONS } = activityTypes;
 const subscriptionHead = 'NOTIFICATIONS.TEXTS.SUBSCRIPTION.';
@@ -24,6 +53,8 @@ interface Options {
   shortenStrings: boolean;
   detailed: boolean;
   withoutValues?: boolean;
+  /** For the server. The page uses the time zone of the device. */
+  timezone?: string;
 }
 /** The end of a translation id, and the values that only this text needs. */
 type Sentence = [tail: string, values?: TranslateValues];
@@ -58,7 +89,8 @@ const getGroupName = ({ group }: ChangedData, { defaultValues }: Options) =>
 const multiValueKeys = ['files', 'persons', 'categories', 'references'];
 
 function formatValue(activity: Activity, key: string, change: ValueChange, side: 'From' | 'To', options: Options) {
-  const { userSettings } = options;
+  const { userSettings, timezone } = options;
+  const { language } = userSettings;
   const value = change[`value${side}`];
   if (multiValueKeys.includes(key) || key === 'checklist') {
     return toHtml(change[`value${side}AsString`] ?? change[`value${side}AsStrings`]?.join(', '), options, 250);
@@ -67,12 +99,12 @@ function formatValue(activity: Activity, key: string, change: ValueChange, side:
     if (typeof value !== 'number') return '';
     const listElement = { elementData: activity.elementData };
     // this text has the user's own currency symbol
-    return escapeHtml(getFormattedNumberText({ number: value, listElement, decimalFormat: Number(userSettings.decimalFormat) }));
+    return escapeHtml(getFormattedNumberText({ number: value, listElement, decimalFormat: Number(userSettings.decimalFormat), language }));
   }
   if (key === 'date') {
     const parts = typeof value === 'string' ? { date: value, hasTime: true } : (value ?? {});
     const { date, ...rest } = parts as { date?: string; hasTime?: boolean; endDate?: string; duration?: Duration };
-    return toHtml(getDateDisplayString({ ...rest, startDate: date, userSettings }), options, 250);
+    return toHtml(getDateDisplayString({ ...rest, startDate: date, timezone, userSettings }), options, 250);
   }
   return toHtml(change[`value${side}AsString`] ?? String(value ?? ''), options, 250);
 }
@@ -292,13 +324,16 @@ const toActivity = (notification: Notification) =>
     userDisplayname: notification.senderDisplayname,
   }) as Activity;
 
-type NotificationOptions = Options & { timezone?: string; useRelativeDates: boolean };
+type NotificationOptions = Options & { useRelativeDates: boolean };
 
 function describeReminder(notification: Notification, { timezone, useRelativeDates, userSettings }: NotificationOptions): Sentence {
   const title = escapeValues({ title: notification.reminderTitle });
   const makeDate = getUniversalMoment(timezone);
   const due = notification.reminderDate;
-  if (!useRelativeDates) return ['REMINDER_DUE_ON', { ...title, date: makeDate(due).format(getDateFormat('full', userSettings)) }];
+  if (!useRelativeDates) {
+    const format = getDateFormat(isDayDate(due) ? 'date' : 'full', userSettings);
+    return ['REMINDER_DUE_ON', { ...title, date: makeDate(due).format(format) }];
+  }
   const { text: offset, isOverdue } = describeDueDate(due, makeDate);
   return [`REMINDER${isOverdue ? '_OVERDUE' : ''}${notification.reminderChecked_at ? '_CHECKED' : ''}`, { ...title, offset }];
 }

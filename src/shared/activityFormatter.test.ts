@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import sentences from '../../localization/en/activity.sentences.json';
-import { activityTypes, notificationTypes } from '../shared/constants/activities';
-import type { Activity, Notification } from '../shared/records';
 import { activityFormatter } from './activityFormatter';
+import { activityTypes, notificationTypes } from './constants/activities';
+import type { Activity, Notification } from './records';
 
 const { TYPE, CREATED_IN } = activityTypes;
 const userSettings = { decimalFormat: 0, dateFormat: 'YYYY-MM-DD', timeFormat: 'HH:mm' } as never;
