@@ -36,7 +36,7 @@ import {
 } from './store';
 import { taskDataOf } from './tasks';
 import { adoptChildren, arrangeTrees, descendantsOf, findHoldersInTrees, insertChildren, leaveParents, treesOf } from './trees';
-import { checklists, checkValues } from './values';
+import { checklists, checkValues, isSameValue } from './values';
 
 const { activityTypes, listEntryReorderConfig: places } = CODES;
 
@@ -301,11 +301,11 @@ export function changeEntry(
   const current = found(getEntry(before.id));
   const changes: Record<string, unknown> = { ...values, ...own };
   // clients load again what has a new timestamp, and webhooks report it
-  if (Object.keys(changes).every((key) => isEqual(current[key] ?? null, changes[key]))) return current;
+  if (Object.keys(changes).every((key) => isSameValue(current[key], changes[key]))) return current;
   const after = writeEntry(before.id, { ...changes, ...writtenBy() });
   const toggledWith = followUp(list, before, after);
   const entry = found(getEntry(before.id));
-  const changedKeys = Object.keys(changes).filter((key) => !isEqual(before[key], entry[key]));
+  const changedKeys = Object.keys(changes).filter((key) => !isSameValue(before[key], entry[key]));
   if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys, toggledWith });
   return entry;
 }

@@ -82,6 +82,7 @@ it('refuses values that an API key sends and that would be dropped, and saves th
 it('accepts from an API key an entry that was read and changed, and ids in each documented form', async () => {
   const path = `${list.path}/entries/${(await list.add('Read', { [key.group]: [press.id], [key.date]: '2026-05-04' })).id}`;
   const read = await ask(script, 'GET', path);
+  expect(await ask(script, 'PUT', path, read), 'a change without any difference').toEqual(read);
   await ask(ada, 'PUT', path, { [key.count]: 2 });
   const changed = { ...read, [key.group]: [press.uuid], [key.duration]: '3 days', [key.count]: '5' };
   const values = { [key.group]: [press.id], [key.duration]: '3 day', [key.count]: 5 };

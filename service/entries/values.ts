@@ -199,6 +199,9 @@ export const checklists: Check<Checklist[]> = (value, name) =>
 export const isEmptyValue = (value: unknown) =>
   value === null || value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
 
+/** Fields that were never filled in have no value, and are read as null or an empty list. */
+export const isSameValue = (one: unknown, other: unknown) => isEqual(one, other) || (isEmptyValue(one) && isEmptyValue(other));
+
 const isBlank = (value: unknown) => isEmptyValue(value) || value === false;
 
 /** Returns the columns and values in which two states of an entry differ. */
