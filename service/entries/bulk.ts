@@ -266,7 +266,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   );
   if (move.deprecateSourceEntries) {
     takeAlong(source, entries, made, pairs);
-    archive(list, entries, target.list, made);
+    archive(list, entries, target.list, made, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])));
   }
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);

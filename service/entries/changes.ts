@@ -317,6 +317,7 @@ export interface Removal {
   removeEntriesFromReferences?: boolean;
   /** The ids in another list of the entries that were moved there. */
   movedTo?: ReadonlyMap<number, number>;
+  movedFields?: StoredEntry['movedFields'];
 }
 
 /** Entries that the caller cannot see stay as they are when an entry above them is removed or restored. */
@@ -331,10 +332,10 @@ function findShown(list: List): (entry: StoredEntry) => boolean {
 export function removeEntries(
   list: List,
   entries: readonly StoredEntry[],
-  { deprecatedAt = now(), removeEntriesFromReferences = false, movedTo }: Removal = {},
+  { deprecatedAt = now(), removeEntriesFromReferences = false, movedTo, movedFields }: Removal = {},
 ): void {
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
-  const removalOf = (id: number) => (movedTo?.has(id) ? { ...removal, isMoved: true, movedTo: movedTo.get(id) } : removal);
+  const removalOf = (id: number) => (movedTo?.has(id) ? { ...removal, isMoved: true, movedTo: movedTo.get(id), movedFields } : removal);
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
@@ -358,7 +359,7 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   const restoralOf = ({ isMoved }: StoredEntry) => ({
     deprecated_at: null,
     deprecated_by: null,
-    ...(isMoved && { isMoved: false, movedTo: undefined }),
+    ...(isMoved && { isMoved: false, movedTo: undefined, movedFields: undefined }),
   });
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);

@@ -274,7 +274,7 @@ function buildResponses(list: List, entries: readonly StoredEntry[], elements: r
     for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
     if (!readsComments) response.comment_count = 0;
     if (withheld.has(entry)) response.isWithheld = true;
-    if (entry.movedTo) response.movedTo = undefined;
+    if (entry.movedTo) Object.assign(response, { movedTo: undefined, movedFields: undefined });
     if (entry.originData && !mayOpen(entry.originData.listId)) response.originData = null;
     for (const [key, read] of readers) response[key] = read(entry);
     return response as ListEntry;

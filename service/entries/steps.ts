@@ -1,4 +1,4 @@
-import { difference, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy, without } from 'lodash-es';
+import { difference, invert, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy, without } from 'lodash-es';
 import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid, type ValueChange } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
@@ -287,9 +287,15 @@ export const movedBetween = (from: List, to: List) => ({
 
 /**
  * Archives entries in a way that can be undone. If they are in another list now, `others` are the same ones there, to which their followers and
- * notifications go.
+ * notifications go, and `movedFields` the fields that have received their values.
  */
-export function archive(list: List, entries: readonly StoredEntry[], other?: List, others: readonly StoredEntry[] = []): void {
+export function archive(
+  list: List,
+  entries: readonly StoredEntry[],
+  other?: List,
+  others: readonly StoredEntry[] = [],
+  movedFields?: StoredEntry['movedFields'],
+): void {
   const uuids = new Set(entries.map(({ uuid }) => uuid));
   const elements = elementsOf(list.id);
   const families = familiesOf(entries);
@@ -299,7 +305,7 @@ export function archive(list: List, entries: readonly StoredEntry[], other?: Lis
   // the other list may have no field for subentries
   for (const [index, { uuid }] of others.entries()) step.families.set(uuid, families.get(entries[index].id)!);
   const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
-  removeEntries(list, entries, { removeEntriesFromReferences: Boolean(other), movedTo });
+  removeEntries(list, entries, { removeEntriesFromReferences: Boolean(other), movedTo, movedFields });
   const changedData = other && { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
   if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   for (const [index, there] of others.entries()) {
@@ -319,7 +325,7 @@ function exchangeBack({ listId, otherListId, added, archived = [] }: Step): numb
   const back = returning.map(({ id }) => found(getEntry(id)));
   const leaving = otherListId ? returning.map(({ otherId = 0 }) => otherId) : [...unchanged];
   const gone = leaving.map((id) => found(getEntry(id)));
-  if (otherListId) archive(other, gone, list, back);
+  if (otherListId) archive(other, gone, list, back, invert(back[0]?.movedFields ?? {}));
   else archive(list, gone);
   restoreEntries(list, back);
   restoreLinks(list, grant, returning);

@@ -1,3 +1,4 @@
+import { mapValues, pickBy } from 'lodash-es';
 import type { EntryColumns, ListElement, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainText } from '../../src/shared/utils/plainText';
@@ -17,6 +18,8 @@ import { aggregatedThrough, operandKeysOf, workOutFormulas } from './formulaValu
 export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & {
   /** The id of the entry in the other list, if this one was moved there. */
   movedTo?: number;
+  /** The uuids of the fields there, by those of the fields here whose values they have received. */
+  movedFields?: Readonly<Record<Uuid, Uuid>>;
 } & ValuesByKey &
   Record<string, unknown>;
 
@@ -213,8 +216,11 @@ export function writePaths(key: `${Uuid}_path`, paths: ReadonlyMap<StoredEntry, 
 }
 
 /** Entries that were moved to a deleted one lead to where that was moved. If it was not, they count as archived. */
-function redirectMoved({ id, movedTo }: StoredEntry): void {
-  for (const left of entries.where({ movedTo: id })) writeEntry(left.id, { movedTo, isMoved: movedTo !== undefined });
+function redirectMoved({ id, movedTo, movedFields = {} }: StoredEntry): void {
+  for (const left of entries.where({ movedTo: id })) {
+    const fields = pickBy(mapValues(left.movedFields, (field) => movedFields[field]));
+    writeEntry(left.id, { movedTo, isMoved: movedTo !== undefined, movedFields: fields });
+  }
 }
 
 /** Call this before the entries of a list are deleted with it. */

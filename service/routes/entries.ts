@@ -22,6 +22,7 @@ import {
 } from '../entries/changes';
 import { computeEarlierResults, queueEarlierResults } from '../entries/earlierResults';
 import { mergeChecklists } from '../entries/mergeChecklists';
+import { changeWhereMoved } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
@@ -98,11 +99,17 @@ export default [
     handle({ list, grant, params, query, body, formerValues, demandUnchanged }) {
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
+      const changedIn = changeWhereMoved(before, body, formerValues);
       const { values, keysOfBoth } = mergeEntryValues(before, body, formerValues);
       const entry = changeEntry(list, grant, before, values, { isSent: true });
-      if (query.include !== 'entries') return toEntry(entry);
+      if (query.include !== 'entries') return { ...toEntry(entry), changedIn };
       const textsOfBoth = { [entry.uuid]: { before: pick(before, keysOfBoth), saved: pick(entry, keysOfBoth) } };
-      return { ...toEntryChange(list, grant, entry.id), ...(keysOfBoth.length > 0 && { textsOfBoth }) };
+      const change = toEntryChange(list, grant, entry.id);
+      return {
+        ...change,
+        entry: change.entry && { ...change.entry, changedIn },
+        ...(keysOfBoth.length > 0 && { textsOfBoth }),
+      };
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/checklists', 'list: updateListEntries', {
@@ -110,8 +117,9 @@ export default [
     handle({ list, grant, params, body, formerValues }) {
       const before = findReachable(list, grant, params.entryAllId);
       const former = formerValues.checklists ? checklists(formerValues.checklists, 'checklists') : null;
+      const changedIn = changeWhereMoved(before, body, { checklists: former });
       const merged = former ? mergeChecklists(former, body.checklists, before.checklists ?? []) : body.checklists;
-      return toEntry(changeEntry(list, grant, before, { checklists: merged }));
+      return { ...toEntry(changeEntry(list, grant, before, { checklists: merged })), changedIn };
     },
   }),
 

@@ -1,9 +1,10 @@
 import { groupBy, uniqBy } from 'lodash-es';
 import type { CalendarSource, EntrySource } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
-import { lists, users } from '../db/tables';
+import { users } from '../db/tables';
 import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
+import { linkTo } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
 import { virtualOccurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
@@ -71,9 +72,8 @@ export default [
   route('GET /api/v1/entries/:entryAllId/moved', 'public', {
     handle({ params }) {
       const entry = found(findMoved(params.entryAllId));
-      const list = found(lists.get(entry.listId));
-      if (!visibleOf(list.id, [entry]).length) throw failure('NOT_FOUND');
-      return { listShortId: list.shortId, listName: list.name, entryAllId: entry.shortId };
+      if (!visibleOf(entry.listId, [entry]).length) throw failure('NOT_FOUND');
+      return linkTo(entry);
     },
   }),
   // public, because the link of a list with a password opens the search too

@@ -2,10 +2,10 @@ import { pick } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { changeableKeysOfLists } from '../shared/changes';
-import type { List } from '../shared/records';
+import type { List, MovedEntry } from '../shared/records';
 import { path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
-import type { ListExportRequest, MovedEntry, SimpleListExportRequest } from './contracts';
+import type { ListExportRequest, SimpleListExportRequest } from './contracts';
 
 const allId = { type: ['number', 'string'] } as const;
 const optional = <Type extends 'string' | 'object' | 'array' | 'boolean'>(type: Type) => ({ type: [type, 'undefined'] }) as const;

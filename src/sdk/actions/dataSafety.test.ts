@@ -479,7 +479,11 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         type: 'PLACE_OF_TEXT_WAS_DELETED',
         text,
       })),
-      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: moved.uuid, displayString: 'Moved by Ada', text: 'Moved by Ada' },
+      {
+        type: 'TEXT_WAS_SAVED_WHERE_MOVED',
+        displayString: 'Moved by Ada',
+        moved: expect.objectContaining({ listShortId: otherList.shortId }),
+      },
       // without the title if the deletion was synchronized first
       expect.objectContaining({ type: 'MOVE_WAS_DROPPED' }),
     ]);

@@ -1,5 +1,5 @@
 /** The events that the SDK sends to every page. */
-import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag, Uuid } from '../../shared/records';
+import type { Access, CurrentUser, MinimalNotification, MovedEntry, TagAssignment, User, UserTag, Uuid } from '../../shared/records';
 import type { ResourceKind, WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ActionObject } from './actions';
@@ -20,6 +20,8 @@ export interface WorkerError {
   uuids?: readonly Uuid[];
   /** What the user has typed. */
   text?: string;
+  /** Where the record is now. */
+  moved?: MovedEntry;
 }
 
 /** The fields of every event, by its name. */

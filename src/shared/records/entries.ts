@@ -97,6 +97,13 @@ interface EntryOrigin {
   isListEntryDeprecated?: boolean;
 }
 
+/** Where an entry is that was moved to another list. */
+export interface MovedEntry {
+  listShortId: ShortId;
+  listName: string;
+  entryAllId: ShortId;
+}
+
 export interface EntryColumns extends Timestamps {
   id: number;
   uuid: Uuid;
@@ -114,6 +121,8 @@ export interface EntryColumns extends Timestamps {
   deprecated_by_displayname?: string | null;
   /** True for an archived entry that has been moved to another list, where it has a new uuid. */
   isMoved?: boolean;
+  /** In the response to a change of such an entry: where the change was also made. */
+  changedIn?: MovedEntry;
   /** True in the response to a new entry that its creator cannot see, because the access to the list is restricted. */
   isWithheld?: boolean;
   checklists: Checklist[];

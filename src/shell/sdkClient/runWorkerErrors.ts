@@ -13,6 +13,7 @@ const {
   PLACE_WAS_ARCHIVED,
   MOVE_WAS_DROPPED,
   PLACE_OF_TEXT_WAS_ARCHIVED,
+  TEXT_WAS_SAVED_WHERE_MOVED,
   NEWER_VALUES_WERE_KEPT,
   USED_ENTRIES_WERE_KEPT,
   TEXTS_OF_BOTH_WERE_KEPT,
@@ -36,7 +37,7 @@ runBlock(
       }
 
       const countKeptEntries = makeKeptEntriesCounter(ToastService);
-      TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, uuids, text }) => {
+      TavrinStore.onWorkerError(async ({ type, name, message, displayString, uuid, count, uuids, text, moved }) => {
         await $injector.get('TavrinLanguageService').isReady();
         const isInArchive = type === PLACE_OF_TEXT_WAS_ARCHIVED;
         const isShown = isInArchive && uuid && $rootScope.$emit('tavrin-text-saved-in-archive', uuid).defaultPrevented;
@@ -67,6 +68,17 @@ runBlock(
           // the title of a deleted entry is no longer known, so one message is enough for several
           [MOVE_WAS_DROPPED]: () =>
             displayString ? warnOf('MOVE_WAS_DROPPED') : { ...warnOf('MOVED_ENTRY_IS_GONE'), uniqueKey: MOVE_WAS_DROPPED },
+          [TEXT_WAS_SAVED_WHERE_MOVED]: () => ({
+            type: ToastService.WARNING,
+            message: translate('STORE.ERROR_MESSAGES.TEXT_WAS_SAVED_WHERE_MOVED', { displayString, listName: moved?.listName }),
+            uniqueKey: `${TEXT_WAS_SAVED_WHERE_MOVED}-${moved?.entryAllId}`,
+            showCustomButton: true,
+            customButtonText: translate('BUTTONS.OPEN'),
+            onCustomButtonClicked: (_event, toast) => {
+              toast.dismiss();
+              if (moved) void $injector.get('TavrinUrlService').goToEntryState({ ...moved, includeView: false });
+            },
+          }),
           [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
           [USED_ENTRIES_WERE_KEPT]() {
             const { uniqueKey, total } = countKeptEntries(displayString, uuids);

@@ -7,6 +7,7 @@ import type {
   FilterTree,
   Invitation,
   List,
+  MovedEntry,
   OrderTerm,
   Reminder,
   ReminderTemplate,
@@ -55,13 +56,6 @@ export interface SimpleListExportRequest {
 }
 
 type ImportOptions = Record<string, unknown>;
-
-/** Where an entry is now. */
-export interface MovedEntry {
-  listShortId: string;
-  listName: string;
-  entryAllId: string;
-}
 
 /** Requests about lists that are not part of the data store. */
 export interface ListModelService {

@@ -4,10 +4,9 @@ import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { apps } from '../../../shared/editions';
-import type { List, ListElement, ListEntry } from '../../../shared/records';
+import type { List, ListElement, ListEntry, MovedEntry } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import type { DialogPage } from '../../../ui/contracts';
-import type { MovedEntry } from '../../../workspaces/contracts';
 import type { ListEntryRecurrence } from '../../contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;

@@ -161,6 +161,8 @@ export default (tools: FamilyTools) => {
   function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {
     const isOwnRemoval = entry?.deprecated_by === CURRENT_USER.get(data, {})?.id && !entry?.isMoved;
     if (!text || !entry?.deprecated_at || isOwnRemoval) return null;
+    if (entry.changedIn)
+      return { type: 'TEXT_WAS_SAVED_WHERE_MOVED', displayString: shorten(entry.displayString, 100), moved: entry.changedIn };
     return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: entry.uuid, displayString: shorten(entry.displayString, 100), text };
   }
 

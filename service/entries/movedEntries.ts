@@ -1,0 +1,67 @@
+import { isEqual, pick, pickBy } from 'lodash-es';
+import type { Checklist, MovedEntry } from '../../src/shared/records';
+import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
+import { grantOf } from '../access/rights';
+import { lists } from '../db/tables';
+import { caller } from '../http/caller';
+import { syncEntries } from '../http/pushes';
+import { elementsOf, isVisible } from '../lists/elements';
+import { changeEntry } from './changes';
+import { mergeChecklists } from './mergeChecklists';
+import { visibleOf } from './responses';
+import { getEntry, type StoredEntry } from './store';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Options, files and references belong to one list, and have other ids in the next one. */
+const isSameEverywhere = (_value: unknown, key: string) =>
+  key === 'checklists' || /_(text|textType|link|number|date|hasTime|endDate|duration|checked)$/.test(key);
+
+/** Returns the values under the keys of the fields that have received them. */
+const translate = (values: Values, fields: NonNullable<StoredEntry['movedFields']>): Values =>
+  Object.fromEntries(
+    Object.entries(values).flatMap(([key, value]) => {
+      const [field, suffix] = key.split('_');
+      if (!suffix) return [[key, value]];
+      return fields[field] ? [[`${fields[field]}_${suffix}`, value]] : [];
+    }),
+  );
+
+export const linkTo = ({ listId, shortId }: StoredEntry): MovedEntry => {
+  const { shortId: listShortId, name: listName } = lists.get(listId)!;
+  return { listShortId, listName, entryAllId: shortId };
+};
+
+/**
+ * The sender may not know yet that the entry was moved to another list. If they may edit it there, the change is also made there, except for
+ * values that others have changed since. Returns where that is, if the whole change was made. Call it before the entry itself is changed.
+ */
+export function changeWhereMoved(entry: StoredEntry, change: Values, formerValues: Values): MovedEntry | undefined {
+  const sent = pickBy(change, isSameEverywhere);
+  let [given, former, before]: Values[] = [sent, formerValues, pick(entry, Object.keys(sent))];
+  let there: StoredEntry | undefined = entry;
+  while (there?.isMoved) {
+    const fields = there.movedFields ?? {};
+    [given, former, before] = [given, former, before].map((values) => translate(values, fields));
+    there = getEntry(there.movedTo);
+  }
+  const list = there && there !== entry && !there.deprecated_at ? lists.get(there.listId) : undefined;
+  const grant = list ? grantOf(caller().holder, 'list', list.id) : null;
+  if (!there || !list || !grant?.permissions.includes('updateListEntries') || !visibleOf(list.id, [there]).length) return undefined;
+
+  const present = there;
+  const shown = new Set(elementsOf(list.id).flatMap((element) => (isVisible(element, grant) ? element.uuid : [])));
+  const taken = pickBy(given, (_value, key) => {
+    const isUnchanged = isEqual(present[key] ?? null, before[key] ?? null);
+    return key === 'checklists' || (shown.has(key.split('_')[0]) && (key.replace(/Type$/, '') in former || isUnchanged));
+  });
+  const { checklists, ...values } = taken as { checklists?: Checklist[] };
+  changeEntry(list, grant, there, {
+    ...mergeEntryValues(there, values, former).values,
+    ...(checklists && {
+      checklists: mergeChecklists((former.checklists ?? before.checklists ?? []) as Checklist[], checklists, there.checklists ?? []),
+    }),
+  });
+  syncEntries(list.id, { toSender: true });
+  return Object.keys(taken).length === Object.keys(sent).length ? linkTo(there) : undefined;
+}
