@@ -113,6 +113,30 @@ it('moves a family back and forth as a whole, or not at all, also if the other l
   expect([(await undo(partly, from))[1], await titles(from)]).toEqual([2, ['Garden', 'Pool']]);
 });
 
+it('undoes moves to several lists in one request together', async () => {
+  const [from, ...others] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  const actions = [];
+  for (const [index, to] of others.entries()) {
+    const listEntryUuids = [(await from.add(`For list ${index}`)).uuid];
+    const identifiers = { listId: from.id };
+    actions.push({ uuid: uuid(), action: 'MOVE_LIST_ENTRIES_TO_LIST', identifiers, payload: { targetListId: to.id, listEntryUuids } });
+  }
+  const read = () => Promise.all([from, ...others].map(titles));
+  const [moved, back] = [
+    [[], ['For list 0'], ['For list 1']],
+    [['For list 0', 'For list 1'], [], []],
+  ];
+  const step = uuid();
+  await ask(ada, 'POST', 'actions', { actions }, asStep(step));
+  expect(await read()).toEqual(moved);
+  const [undone] = await undo(step, from);
+  expect(await read()).toEqual(back);
+  const [redone] = await undo(undone, from);
+  expect(await read()).toEqual(moved);
+  await undo(redone, from);
+  expect(await read()).toEqual(back);
+});
+
 it('archives added entries when their addition is undone, except those that somebody has used since', async () => {
   const list = await makeSharedList();
   const steps = { one: uuid(), many: uuid(), together: uuid(), restored: uuid() };

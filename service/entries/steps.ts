@@ -43,23 +43,29 @@ interface Archived {
   otherId?: number;
 }
 
+/** Entries that were archived together. */
+interface Removal {
+  listId: number;
+  archived?: Archived[];
+  /** The list to which the archived entries were moved. */
+  otherListId?: number;
+  /** What the same step archived before, for example in another list. */
+  earlier?: Removal;
+}
+
 /** A change of entries, as far as it is needed to undo it. */
-interface Step {
+interface Step extends Removal {
   id: number;
   /** The idempotency key of its request. Other users can have the same one. */
   key: string;
   /** 0 for visitors. */
   userId: number;
-  listId: number;
   created_at: Stamp;
   /**
    * All entries that the step has added or restored, with the contents that it has left them with. Those of one family, which have the
    * same ancestor, are only undone together.
    */
   added: { id: number; family: Uuid; content: string }[];
-  archived?: Archived[];
-  /** The list to which the archived entries were moved. */
-  otherListId?: number;
   /** In order. Steps from before an update of the server hold only one. */
   values?: ValueChanges | ValueChanges[];
   /** Users who began to follow an entry when the step assigned them to it. */
@@ -301,7 +307,8 @@ export function archive(
   const families = familiesOf(entries);
   const archived = entries.map((entry, index) => ({ id: entry.id, otherId: others[index]?.id, links: linksOf(entry, uuids, elements) }));
   const step = notes();
-  Object.assign(step.done, { listId: list.id, otherListId: other?.id, archived });
+  const earlier = step.done.archived && pick(step.done as Step, 'listId', 'otherListId', 'archived', 'earlier');
+  Object.assign(step.done, { listId: list.id, otherListId: other?.id, archived, earlier });
   // the other list may have no field for subentries
   for (const [index, { uuid }] of others.entries()) step.families.set(uuid, families.get(entries[index].id)!);
   const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
@@ -315,7 +322,7 @@ export function archive(
 }
 
 /** Archives the entries that a step has added, and restores those that it has archived. Returns those that stay. */
-function exchangeBack({ listId, otherListId, added, archived = [] }: Step): number[] {
+function exchangeBack({ listId, otherListId, added = [], archived = [], earlier }: Removal & Partial<Step>): number[] {
   const [list, other] = [listId, otherListId ?? listId].map((id) => found(lists.get(id)));
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
@@ -331,7 +338,10 @@ function exchangeBack({ listId, otherListId, added, archived = [] }: Step): numb
   restoreLinks(list, grant, returning);
   if (back.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
   for (const { id } of uniq([list, other])) syncEntries(id, { toSender: true });
-  return otherListId ? staying.map(({ otherId = 0 }) => otherId) : added.map(({ id }) => id).filter((id) => !getEntry(id)?.deprecated_at);
+  const kept = otherListId
+    ? staying.map(({ otherId = 0 }) => otherId)
+    : added.map(({ id }) => id).filter((id) => !getEntry(id)?.deprecated_at);
+  return earlier ? [...kept, ...exchangeBack(earlier)] : kept;
 }
 
 /** Returns the uuids of the entries that an undo had to spare, and the lists where they are now. */
