@@ -2,6 +2,7 @@ import { decimalFormats } from '../../src/shared/constants/formats';
 import { languages } from '../../src/shared/constants/languages';
 import type { List, ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
 import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/dates';
+import { getTimezoneName } from '../../src/shared/utils/dates/timezones';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
@@ -17,6 +18,8 @@ export interface TextStyle {
   /** The list of the entries. */
   list: List;
   dateFormat?: string;
+  /** Names the time zone after each time, for readers who may be in another one. */
+  withTimezone?: boolean;
   /** Texts keep their markup. */
   withMarkup?: boolean;
   /** For files that an import can read: with all decimals and lines, and with the end of a date instead of its duration in words. */
@@ -31,7 +34,7 @@ function visitorOf(list: List): Pick<StoredUser, 'settings' | 'timezone'> {
 }
 
 /** Converts the field values of an entry in a response to text; empty fields give an empty text. */
-export function makeValueTexts({ list, dateFormat, withMarkup = false, isExact = false }: TextStyle) {
+export function makeValueTexts({ list, dateFormat, withTimezone = false, withMarkup = false, isExact = false }: TextStyle) {
   const { settings, timezone } = caller().user ?? visitorOf(list);
   const userSettings = { ...settings, ...(dateFormat ? { dateFormat } : {}) };
   const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
@@ -39,7 +42,10 @@ export function makeValueTexts({ list, dateFormat, withMarkup = false, isExact =
   const dateText = (
     startDate: string | null | undefined,
     more: { endDate?: string | null; duration?: string | null; hasTime?: boolean | null },
-  ) => getDateDisplayString({ startDate, ...more, timezone, userSettings }) ?? '';
+  ) => {
+    const text = getDateDisplayString({ startDate, ...more, timezone, userSettings }) ?? '';
+    return text && more.hasTime && withTimezone ? `${text} (${getTimezoneName(timezone)})` : text;
+  };
   const titles = (entries: readonly ReferencedEntry[] = []) =>
     entries
       .flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || defaultName('Untitled')))

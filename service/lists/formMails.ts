@@ -69,8 +69,8 @@ interface Question {
 }
 
 /** Writes the mail in the language and with the formats of the caller. */
-function writeMail(list: List, form: FormSettings, questions: readonly Question[], entry: ListEntry) {
-  const { textOf } = makeValueTexts({ list });
+function writeMail(list: List, form: FormSettings, questions: readonly Question[], entry: ListEntry, withTimezone: boolean) {
+  const { textOf } = makeValueTexts({ list, withTimezone });
   const shown = questions.filter(({ control }) => isInMail(control)).map(({ element, title }) => ({ title, text: textOf(element, entry) }));
   const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
   const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
@@ -95,8 +95,8 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   const typed = questions.flatMap(({ control, element }) => (control.sendConfirmationEmail ? textOf(element, entry).trim() : []));
   for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
     const user = users.get(findRecipient(receiver)?.userId);
-    const write = () => writeMail(list, form, questions, entry);
-    const { title, text, html } = user?.registered_at ? seenBy(user, write) : write();
+    const write = (withTimezone: boolean) => writeMail(list, form, questions, entry, withTimezone);
+    const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
     sendMail(receiver, title, text, undefined, { html });
   }
 }

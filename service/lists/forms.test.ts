@@ -113,8 +113,8 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   const answers = { uuid: uuid(), [list.title]: 'Carl', ...arrives, [`${Weight.uuid}_number`]: 1234.5 };
   await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, answers, { 'accept-language': 'de' });
   const mailTo = async (address: string) => (await request(service.url, 'GET', `/mails?to=${encodeURIComponent(address)}`)).body;
-  for (const text of ['Arrives: 02.07.2027 00:30', 'Weight: 1.234,50']) expect(await mailTo('desk@example.com')).toContain(text);
-  for (const text of ['Arrives: 07/01/2027 6:30 PM', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
+  for (const text of ['Arrives: 02.07.2027 00:30 (Berlin)', 'Weight: 1.234,50']) expect(await mailTo('desk@example.com')).toContain(text);
+  for (const text of ['Arrives: 07/01/2027 6:30 PM<', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
   await service.close();
 });
 
