@@ -137,7 +137,7 @@ const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; appTypes:
   return { appType: owner?.appType ?? 'fendra', appTypes: [...new Set(tags.map(({ appType }) => appType))] };
 };
 
-const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
+export const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
   getUserSettingsForAppWithDefaults({ userSettings: structuredClone(settings), appType });
 
 /** Notifies a user. Notifications that the user has muted are stored, but never shown. */

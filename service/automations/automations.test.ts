@@ -137,11 +137,12 @@ it('runs only for watched fields, and for filters only when an entry starts to m
   expect((await Promise.all(rules.map(({ runs }) => runs()))).map(({ length }) => length)).toEqual([4, 3, 2, 1]);
 });
 
-it('keeps the actions before a failed one, stops after too many failures, and runs again after a reset', async () => {
+it('keeps the actions before a failed one, stops after too many failures, mails why, and runs again after a reset', async () => {
   const list = await makeList(ada);
   const archive = steps.buildDeprecateEntryAction({ entryIdentifiers: triggerEntry });
   const rule = await automate(onCreated(list), archive, change(list, { Title: text('Too late') }), comment);
   const limit = CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT;
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'de' });
   await ask(
     ada,
     'POST',
@@ -151,6 +152,11 @@ it('keeps the actions before a failed one, stops after too many failures, and ru
   await settle();
 
   expect(await rule.errors()).toEqual(Array(limit + 1).fill('The entry is archived and cannot be changed.'));
+  const { email } = await ask(ada, 'GET', 'users/me');
+  const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+  expect(body.match(/<h2>Rule: .*/g)).toEqual(['<h2>Rule: Wegen Fehlläufen angehalten</h2>']);
+  for (const part of ['Der Eintrag ist archiviert', `href="${service.url}/c/`]) expect(body).toContain(part);
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'en' });
   expect(Object.keys((await rule.runs())[0].changedData.context.actions)).toEqual([archive.uuid]);
   expect(Object.keys(await list.byTitle())).toHaveLength(2);
   expect(await ask(ada, 'GET', `${rule.path}/activities?limit=5&skip=5`)).toMatchObject({

@@ -1,10 +1,18 @@
 import { pick } from 'lodash-es';
 import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/automations/steps';
 import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
+import { isActive } from '../access/rights';
 import { activities, addActivity } from '../activity/activities';
 import { toActivity } from '../activity/activityResponses';
+import { sendMail } from '../activity/mails';
+import { settingsOf } from '../activity/notifications';
+import { toUser } from '../auth/people';
 import { table } from '../db/database';
+import { lists, users } from '../db/tables';
+import { caller, seenBy } from '../http/caller';
+import type { Refusal } from '../http/errors';
 import { syncAutomations } from '../http/pushes';
+import { translate } from '../http/translate';
 
 const { activityTypes, activityCreatedIn } = CODES;
 
@@ -29,6 +37,20 @@ export interface Outcome {
   failedAction?: ChangedData['failedAction'];
 }
 
+/** Tells the user whose rights the automation has why it has stopped. Single failures only show among its runs. */
+function mailStop({ name, ownerId, watchedListId }: StoredAutomation, { error }: NonNullable<Outcome['failedAction']>): void {
+  const [owner, list] = [users.get(ownerId), lists.get(watchedListId)];
+  const isWanted = owner && isActive(ownerId) && settingsOf(owner, 'fendra').notificationSettings?.general?.email;
+  const address = isWanted && toUser(owner).email;
+  // who moves the list to another organization has been told before
+  if (!address || caller().user?.id === ownerId) return;
+  seenBy(owner, () => {
+    const reason = error.descriptionId ? translate(error.descriptionId as Refusal, error.descriptionValues) : error.message;
+    const text = [reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
+    sendMail(address, `${name}: ${translate('AUTOMATION_STOPPED_TITLE')}`, text, list && `/c/${list.shortId}`);
+  });
+}
+
 /** Logs a run with a copy of the automation as it was, and counts failures in a row. */
 export function recordRun(automation: StoredAutomation, { done, failedAction }: Outcome): void {
   addActivity({
@@ -42,8 +64,9 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
   });
   const consecutiveErrorCount = failedAction ? automation.consecutiveErrorCount + 1 : 0;
   if (consecutiveErrorCount === automation.consecutiveErrorCount) return;
-  automations.update(automation.id, { consecutiveErrorCount });
+  const changed = automations.update(automation.id, { consecutiveErrorCount });
   syncAutomations(automation.organizationId);
+  if (failedAction && isRunning(automation) && !isRunning(changed)) mailStop(changed, failedAction);
 }
 
 /** Runs of an organization or of one automation, newest first. */
