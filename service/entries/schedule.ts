@@ -1,7 +1,7 @@
 import { mapValues, maxBy, pick, pickBy } from 'lodash-es';
 import type { Moment, moment } from '../../src/shared/dateTime';
 import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/records';
-import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates/dates';
+import { getDefaultDependencyTag, getMinDiffForDependencyType, getTimeSpanInDays } from '../../src/shared/utils/dates/dates';
 import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
@@ -30,13 +30,9 @@ function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   const timezone = caller().user?.timezone;
   const tasks = new Map<Uuid, Task>();
   for (const entry of visibleOf(list.id, [...entriesOf(list.id).values()])) {
-    const start = getEntryValue(entry, date, 'date');
-    if (entry.deprecated_at || !start) continue;
-    // Whole days, counted as the timeline does: otherwise dates would move for a dependency that it draws as kept.
-    const time = getUniversalMoment(timezone)(start);
-    const days = Math.max(0, getEndDate({ listEntry: entry as never, listElement: date, timezone }).diff(time, 'days'));
-    const day = time.startOf('day');
-    tasks.set(entry.uuid, { entry, start: day, end: day.clone().add(days, 'days'), needs: [] });
+    // the days that the timeline draws: otherwise dates would move for a dependency that it draws as kept
+    const span = getTimeSpanInDays({ listEntry: entry as never, listElement: date, timezone });
+    if (!entry.deprecated_at && span.start) tasks.set(entry.uuid, { entry, ...span, needs: [] });
   }
   const ordered = new Set<Task>();
   const add = (task: Task) => {

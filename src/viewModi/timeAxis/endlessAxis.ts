@@ -89,11 +89,12 @@ export function makeEndlessAxis(options: Options) {
     // Browsers round the offset, so the right end may be missed by a fraction.
     const direction = offset <= 0 ? -1 : offset >= scrollerLogic.maxScrollLeft$.getValue() - 1 ? 1 : 0;
     if (direction === 0) return;
-    const { startOfTimeline, unit, columnWidth } = axis$.getValue();
+    const former = axis$.getValue();
     const columns =
       direction * Math.round((columnCount$.getValue() - scrollerLogic.viewport$.getValue().columns.completelyVisible.total) / 2);
-    axis$.setValue(makeAxis(toDay(fromDay(startOfTimeline).add(columns, unit))));
-    scrollLeft$.setValue(offset - columns * columnWidth);
+    axis$.setValue(makeAxis(toDay(fromDay(former.startOfTimeline).add(columns, former.unit))));
+    // by days and not by columns, because months differ in length
+    scrollLeft$.setValue(Math.round(offset - getX(former, axis$.getValue().startOfTimeline)));
   }
 
   function attach(scroller: HTMLElement, canvas: HTMLElement) {

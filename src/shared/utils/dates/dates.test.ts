@@ -13,7 +13,6 @@ import {
   formatLongDay,
   formatMonthAndYear,
   getDateDisplayString,
-  getDurationDiff,
   getEndDate,
   getNumberOfSpanningDays,
   getTimeSpanInDays,
@@ -110,9 +109,8 @@ test('the end of an entry and the days on which it is shown', () => {
   }
   expect(getEndDate(value(null)).isValid()).toBe(false);
   expect(getNumberOfSpanningDays(value(null))).toBe(0);
-  expect(getDurationDiff(value(null))).toBeNaN();
-  expect(getDurationDiff({ ...value('2024-03-04', { endDate: '2024-03-06' }), unit: 'days' })).toBe(2);
-  expect(getTimeSpanInDays(value('2024-03-04', { duration: '3 day' })).end?.format('YYYY-MM-DD')).toBe('2024-03-06');
+  const trip = value('2024-03-08T18:00:00Z', { endDate: '2024-03-10T09:00:00Z', hasTime: true });
+  expect(getTimeSpanInDays(trip).end?.format('YYYY-MM-DD')).toBe('2024-03-10');
   expect([isAllDay(value('2024-03-04', { duration: '3 day' })), isAllDay(value('2024-03-04', { endDate: '2024-03-06' }))]).toEqual([
     false,
     true,

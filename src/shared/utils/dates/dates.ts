@@ -208,11 +208,6 @@ const endDateParameters = {
   listElement: { type: 'object' },
   timezone: { type: ['string', 'undefined', 'null'] },
 } as const;
-const diffParameters = {
-  listEntry: { type: 'object' },
-  listElement: { type: 'object' },
-  unit: { type: 'string', default: 'ms' },
-} as const;
 
 const wholeDayUnits = new Set(['day', 'week', 'month', 'quarter', 'year']);
 
@@ -232,32 +227,28 @@ export function getEndDate(parameters: DateOfEntry & { timezone?: string | null 
   return amount !== 0 && hasTime !== true && wholeDayUnits.has(unit) ? end.subtract(1, 'day') : end;
 }
 
-/** Returns the difference between end and start in whole units, or NaN without a start. */
-export function getDurationDiff(parameters: DateOfEntry & { unit?: unitOfTime.Diff }): number {
-  const { listEntry, listElement, unit } = validateParameters(parameters, diffParameters);
-  const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date);
-  return getEndDate({ listEntry, listElement }).diff(start, unit as unitOfTime.Diff);
-}
-
 /** Returns the number of calendar days that the entry overlaps, or 0 without a start. */
-export function getNumberOfSpanningDays(parameters: DateOfEntry): number {
-  const { listEntry, listElement } = validateParameters(parameters, entryParameters);
+export function getNumberOfSpanningDays(parameters: DateOfEntry & { timezone?: string | null }): number {
+  const { listEntry, listElement, timezone } = validateParameters(parameters, endDateParameters);
   const { date, hasTime } = getDateValue({ listEntry, listElement });
   if (!date) return 0;
 
-  const start = getUniversalMoment()(date);
-  const end = getEndDate({ listEntry, listElement });
+  const start = getUniversalMoment(timezone)(date);
+  const end = getEndDate({ listEntry, listElement, timezone });
   if (end.isSame(start, 'day')) return 1;
   // an entry that ends at midnight does not overlap the next day
   if (hasTime) end.subtract(1, 'second');
   return Math.max(1, end.endOf('day').diff(start.startOf('day'), 'days') + 1);
 }
 
-export function getTimeSpanInDays(value: DateOfEntry): { start: Moment; end: Moment } | { start: null; end: null } {
+/** Returns the first and the last day that the entry overlaps. */
+export function getTimeSpanInDays(
+  value: DateOfEntry & { timezone?: string | null },
+): { start: Moment; end: Moment } | { start: null; end: null } {
   const { date } = getDateValue(value);
   if (!date) return { start: null, end: null };
-  const start = getUniversalMoment()(date).startOf('day');
-  return { start, end: start.clone().add(Math.max(0, getDurationDiff({ ...value, unit: 'days' })), 'days') };
+  const start = getUniversalMoment(value.timezone)(date).startOf('day');
+  return { start, end: start.clone().add(getNumberOfSpanningDays(value) - 1, 'days') };
 }
 
 /** Whether the entry has whole days and an explicit end. */
