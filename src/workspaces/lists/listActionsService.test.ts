@@ -17,7 +17,7 @@ const list = {
 
 const stage = categoryOf('Categories');
 
-function makeService(isConfirmed = true) {
+function makeService({ isConfirmed = true, exported }: { isConfirmed?: boolean; exported?: string } = {}) {
   const done: unknown[] = [];
   const confirm = () => (isConfirmed ? Promise.resolve(true) : Promise.reject('cancel'));
   const act = (name: string) => (payload?: object) => ({ name, ...payload });
@@ -28,7 +28,9 @@ function makeService(isConfirmed = true) {
       $state: {},
       $translate: { instant: (id: string) => id },
       appConfig: { getInContext: (_key: string, { listElements }: any) => listElements.slice(0, 1) },
-      ListModelService: { exportListSimple: (request: object) => Promise.resolve(done.push(request)).then(() => 'one\ntwo') },
+      ListModelService: {
+        exportListSimple: (request: object) => Promise.resolve(done.push(request)).then(() => exported ?? 'one\ntwo'),
+      },
       SharedAppLogic: { getAppShortName: () => 'Pemmo', getCurrentAppName: () => 'Tavrin Fendra' },
       TavrinConfirmService: {
         confirm,
@@ -37,7 +39,10 @@ function makeService(isConfirmed = true) {
         cancelableSpinner: ({ promise }: any) => promise,
       },
       TavrinFileService: { printBlob: ({ filename, blob }: any) => done.push([filename, blob.type]) },
-      tavrinLazyLoad: { makeDialog: () => () => null },
+      tavrinLazyLoad: {
+        makeDialog: () => () => null,
+        load: async () => ({ makeRowsPdf: async ({ rows }: any) => new Blob([JSON.stringify(done.push(await rows))]) }),
+      },
       TavrinStore: {
         list: () => ({ deprecate: act('archive'), delete: act('delete') }),
         dispatch: (action: object) => Promise.resolve(done.push(action)),
@@ -61,7 +66,7 @@ test('a list is archived before it is deleted, and nothing is sent without confi
   await service.removeListFromApp({ list, app: { type: 'pemmo' } });
   expect(done[3]).toEqual([{ resourceType: 'LIST', tag: 'tasks', listId: 5 }]);
 
-  const cancelled = makeService(false);
+  const cancelled = makeService({ isConfirmed: false });
   for (const run of [cancelled.service.deleteList, cancelled.service.deprecateList]) await expect(run(list)).rejects.toBe('cancel');
   expect(cancelled.done).toEqual([]);
 });
@@ -79,9 +84,22 @@ test('emails and prints leave out done entries, unless the user has set a filter
   ]);
   done.length = 0;
   await service.print({ list, filterTree: { AND: { TERMS: [] } } as any });
-  expect(done).toMatchObject([{ filter: { AND: { TERMS: [] } }, exportFormat: 'pdf' }, ['Plan.pdf', 'application/pdf']]);
+  const filter = { AND: { TERMS: [] } };
+  expect(done).toMatchObject([{ filter, exportFormat: 'plain' }, { filter, exportFormat: 'pdf' }, ['Plan.pdf', 'application/pdf']]);
   done.length = 0;
   utils.getTaskData.mockReturnValue(null);
   await service.sendAsEmail({ list, filterTree: null });
   expect(done[0]).not.toHaveProperty('filter');
+});
+
+test('the browser draws what is printed if the font of the server lacks some of its letters', async () => {
+  const { service, done } = makeService({ exported: '[x] 牛乳\u001e  数: 2\n3\u001e[ ] Bread' });
+  await service.print({ list, filterTree: null });
+  expect(done.slice(1)).toEqual([
+    [
+      { title: '牛乳', isDone: true, fieldLines: ['数: 2\n3'] },
+      { title: 'Bread', isDone: false, fieldLines: [] },
+    ],
+    ['Plan.pdf', 'application/pdf'],
+  ]);
 });

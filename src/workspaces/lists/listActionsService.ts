@@ -7,11 +7,26 @@ import type { TextId } from '../../shared/textIds';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { Toast } from '../../ui/contracts';
 import type { ListActionsService } from '../contracts';
+import { needsFontOfDevice } from '../export/pdf/drawnText';
 
 const { filterTermModi, resourceTypes } = TavrinControlsShared;
 
 /** Milliseconds. An export that finishes sooner shows no spinner. */
 const minTime = 100;
+
+/** Separates the lines of an export, since texts have lines of their own. */
+const LINE_END = '\u001e';
+
+/** Reads the titles of an export, with the boxes of tasks, and the indented lines of the other fields. */
+function toPdfRows(lines: readonly string[]) {
+  const rows: { title: string; isDone?: boolean; fieldLines: string[] }[] = [];
+  for (const line of lines) {
+    const [, box, title] = /^(?:\[([x ])\] )?(.*)$/s.exec(line)!;
+    if (line.startsWith('  ')) rows.at(-1)?.fieldLines.push(line.trim());
+    else rows.push({ title, isDone: box ? box === 'x' : undefined, fieldLines: [] });
+  }
+  return rows;
+}
 
 module('kelbro.list').factory(
   'ListActionsService',
@@ -23,6 +38,7 @@ module('kelbro.list').factory(
       'SharedAppLogic',
       'TavrinConfirmService',
       'TavrinFileService',
+      'tavrinLazyLoad',
       'TavrinStore',
       'TavrinUrlService',
       'TavrinWorkspaceDialogTabs',
@@ -38,6 +54,7 @@ module('kelbro.list').factory(
       SharedAppLogic,
       TavrinConfirmService,
       TavrinFileService,
+      tavrinLazyLoad,
       TavrinStore,
       TavrinUrlService,
       TavrinWorkspaceDialogTabs,
@@ -67,7 +84,7 @@ module('kelbro.list').factory(
         });
       }
 
-      async function exportSimply(list: List, filterTree: FilterTree | null, exportFormat: 'plain' | 'pdf') {
+      async function exportSimply(list: List, filterTree: FilterTree | null, exportFormat: 'plain' | 'pdf', delimiter?: string) {
         const listElements = await TavrinStore.elements({ listId: list.id }).load();
         const included = appConfig.getInContext('transformListElementsForSimpleListExport', { listElements }) ?? listElements;
         const filter = filterTree ?? leaveOutDoneEntries(list, listElements);
@@ -78,7 +95,16 @@ module('kelbro.list').factory(
           orderBy: [{ column: 'sortOrder', direction: 'ASC' }],
           exportFormat,
           includeChecklists: true,
+          ...(delimiter ? { delimiter } : {}),
         });
+      }
+
+      /** The server's PDF lacks the letters of Japanese, Hebrew and other texts, so the browser draws these itself. */
+      async function makePdf(list: List, filterTree: FilterTree | null): Promise<BlobPart> {
+        const lines = ((await exportSimply(list, filterTree, 'plain', LINE_END)) as string).split(LINE_END);
+        if (![list.name, ...lines].some(needsFontOfDevice)) return exportSimply(list, filterTree, 'pdf');
+        const { makeRowsPdf } = await tavrinLazyLoad.load('tavrin.list.export', ['makeRowsPdf']);
+        return makeRowsPdf({ title: list.name, rows: Promise.resolve(toPdfRows(lines)) });
       }
 
       const exportWithSpinner = <Result>(titleId: TextId, promise: PromiseLike<Result>) =>
@@ -150,7 +176,7 @@ module('kelbro.list').factory(
         },
 
         async print({ list, filterTree }) {
-          const bytes = await exportWithSpinner('PRINT_LIST', exportSimply(list, filterTree, 'pdf'));
+          const bytes = await exportWithSpinner('PRINT_LIST', makePdf(list, filterTree));
           const filename = `${list.name}.pdf`;
           return TavrinFileService.printBlob({ blob: new File([bytes], filename, { type: 'application/pdf' }), filename });
         },

@@ -1,5 +1,5 @@
-/** Matches characters that are missing in the font of our documents, which has Latin, Greek, Cyrillic and common symbols. */
-const beyondOurFont = /[^\u0000-\u052f\u1e00-\u22ff\u25a0-\u25ff\ufb00-\ufb06\s]/u;
+/** Matches characters that are missing in the font of our documents, which has Latin, Greek, Cyrillic and few symbols. */
+const beyondOurFont = /[^\u0000-\u052f\u1e00-\u2027\u2030-\u205f\u2070-\u20be\u2150-\u2189\ufb00-\ufb06№™−√∞≈≠≤≥◊\s]/u;
 
 /**
  * Returns true for texts that the browser must draw with a font of the device. Embedding Japanese, Chinese and Korean fonts would take
