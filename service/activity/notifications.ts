@@ -18,6 +18,7 @@ import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { getNotificationTriggerTypeId } from '../../src/shared/utils/notifications';
 import { getQuotationMarks } from '../../src/shared/utils/quotationMarks';
 import { getUserSettingsForAppWithDefaults } from '../../src/shared/utils/settings';
+import { shorten } from '../../src/shared/utils/text';
 import { userIdsOf } from '../access/accesses';
 import { grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
@@ -185,11 +186,15 @@ const mailed = perRequest(() => new Map<string, Mail>());
 const quotedValues = ['entry', 'title', 'list', 'workspace', 'group', 'added', 'removed', 'from', 'to', 'checklist', 'checklistItem'];
 
 /** Says the same as the page, in the receiver's language. */
-function describeNotification(notification: Notification, receiver: StoredUser, shortenStrings: boolean): string {
+function describeNotification(notification: Notification, receiver: StoredUser): string {
   const marks = getQuotationMarks({ key: callersLanguage() });
+  const { notificationType, elementName, reminderTitle } = notification;
+  // at a time that the user has chosen, nothing is due
+  if (notificationType === notificationTypes.REMINDER && !elementName)
+    return `${translate('REMINDERS.REMINDER')}: ${marks.join(reminderTitle)}`;
   const { translateId, translateValues } = activityFormatter.getTranslationParamsForNotification({
     notification,
-    shortenStrings,
+    shortenStrings: false,
     userSettings: settingsOf(receiver, notification.appType),
     timezone: receiver.timezone ?? undefined,
     useRelativeDates: false,
@@ -212,11 +217,11 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   if (!address) return;
   const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
   const path = listShortId ? inList : `/w/${workspaceShortId}`;
-  const text = describeNotification(shown, receiver, false);
+  const text = describeNotification(shown, receiver);
   const place = `${address} ${path}`;
   const sent = mailed().get(place);
   if (!sent) {
-    const subject = describeNotification(shown, receiver, true).replace(/\s+/g, ' ');
+    const subject = shorten(text.replace(/\s+/g, ' '), 120);
     const ofCaller = appTypes.find((type) => type === caller().appType);
     mailed().set(place, sendMail(address, subject, text, path, { appType: ofCaller ?? appType }));
   } else if (!sent.text.split('\n\n').includes(text)) {

@@ -86,6 +86,7 @@ it('does not ring before the date of a finished task, but at a time that was set
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
   expect(body).toMatch(/“Dentist” is due on \d+\/\d+\/\d{4} \d+:\d\d [AP]M\./);
+  expect(body).toContain('Reminder: “Dentist”');
   // the link opens the edition of the list, although no request has caused the mail
   expect(body).toContain(`<a href="${service.url.replace('localhost', 'pemmo.localhost')}/i/`);
 
