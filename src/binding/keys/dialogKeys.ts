@@ -1,10 +1,8 @@
 import { isTextField } from '../utils/focus';
 import { holdKeysDuring } from './typeAhead';
 
-/** The maximum time in ms to wait for a dialog to load. Errors are reported elsewhere. */
+/** The maximum time in ms to wait for a dialog and its field to load. Errors are reported elsewhere. */
 const longestLoad = 10_000;
-/** The maximum time in ms to wait for the focus, because a dialog may have no editable field. */
-const longestWaitForField = 1500;
 
 interface OpeningDialog {
   closed: PromiseLike<unknown>;
@@ -37,14 +35,12 @@ const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onF
       clearTimeout(timer);
       resolve(isReady);
     }
-    let timer = setTimeout(finish, longestLoad, false);
+    const timer = setTimeout(finish, longestLoad, false);
     function onFocus({ target }: FocusEvent) {
       const isInside = (target as Element).closest(editor) !== null;
       if (isTextField(target as Element)) return finish(isInside);
-      if (!isInside) return;
-      clearTimeout(timer);
       // a dialog gets the focus right before its content is there
-      timer = setTimeout(finish, hasField ? longestWaitForField : 0, true);
+      if (isInside && !hasField) setTimeout(finish, 0, true);
     }
     document.addEventListener('focusin', onFocus, { signal: ended.signal });
     if (hasField) {

@@ -362,7 +362,8 @@ lazyModule('tavrin.controls.grid').factory(
           });
           // Every change is saved immediately, so there is no Cancel button.
           const part = controlParts[categoryName as keyof typeof controlParts];
-          const opensChooser = addsIfEmpty && part !== undefined && isEmpty(getEntryValue(listEntry, listElement, part));
+          const hasChooser = part !== undefined && (categoryName !== 'References' || Boolean(listElement.elementData.allowSearch));
+          const opensChooser = addsIfEmpty && hasChooser && isEmpty(getEntryValue(listEntry, listElement, part));
           return show(target, dialog, { kind: 'search', isForm: false }, () => {}, opensChooser);
         },
       };
