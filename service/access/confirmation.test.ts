@@ -166,17 +166,18 @@ it('an invitation to an organization lasts for 30 days and can be sent again, an
   expect((await ask(cleo, 'GET', 'users/me/organizations')).organizations.map((one: { id: number }) => one.id)).toContain(organizationId);
 });
 
-it('an invitation names the workspace that its sender shares with the person', async () => {
+it('an invitation names the workspace that its sender shares with the person, in the language of the sender', async () => {
   const email = `${uuid()}@example.com`;
   const invite = async (user: TestUser, name: string) => {
     const workspace = await ask(user, 'POST', 'workspaces', { name });
     return ask(user, 'POST', `workspaces/${workspace.id}/invites`, { email, name: 'Ivy' });
   };
   const { id } = await invite(ada, 'Wedding');
+  await ask(eve, 'PUT', 'users/me/settings', { language: 'fr' });
   await invite(eve, 'Garden');
   await ask(eve, 'POST', `users/${id}/resend-invitation`);
   const { body } = await request(service.url, 'GET', `/mails?to=${email}`);
-  expect(body.match(/on &quot;\w+/g)).toEqual(['on &quot;Garden', 'on &quot;Wedding']);
+  expect(body.match(/ (sur|on) \W+\w+/g)).toEqual([' sur «\u00a0Garden', ' on “Wedding']);
 });
 
 it('of two links for a new password, the later one names the account that has the address since, but only to its reader', async () => {
@@ -188,7 +189,13 @@ it('of two links for a new password, the later one names the account that has th
   const [{ cleo: first }, { cleo: second }] = [await claim(email), await claim(email)];
   const names = [first, second].map(async (user) => (await ask(user, 'GET', 'users/me')).username);
   const [username, otherUsername] = await Promise.all(names);
-  await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email });
+  await request(service.url, 'POST', '/api/v1/auth/passwordreset/init', { email }, { 'accept-language': 'de' });
+  const { body } = await request(service.url, 'GET', `/mails?to=${email}`);
+  for (const name of [username, otherUsername]) {
+    expect(body).toMatch(
+      new RegExp(`das Konto „${name}“ von Cleo zu wählen, erstellt am \\d\\d\\.\\d\\d\\.\\d{4} \\d\\d:\\d\\d \\(UTC\\)`),
+    );
+  }
   const [used, late] = [await linkTo(first), await linkTo(second)];
   const read = async ([userShortId, hash]: string[]) =>
     (await request(service.url, 'GET', `/api/v1/auth/passwordreset/${userShortId}/${hash}`)).body;

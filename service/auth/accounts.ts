@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
 import { getTimezoneName } from '../../src/shared/utils/dates/timezones';
+import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
 import { changePerson } from '../access/renamedPeople';
 import { may } from '../access/rights';
 import { addAccess, endAccess } from '../access/store';
@@ -28,7 +29,7 @@ import { caller, isOAuthClient, seenBy } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { countTry, limitTries } from '../http/limits';
 import { syncOrganization } from '../http/pushes';
-import { translate } from '../http/translate';
+import { callersLanguage, translate } from '../http/translate';
 import { plainAppearance } from '../lists/appearance';
 import { commonPasswords } from './commonPasswords';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
@@ -340,7 +341,9 @@ export function mailPasswordLinks(address: string) {
   for (const { email, userId, isVerified } of records) {
     const user = found(users.get(userId));
     seenBy(user, () => {
-      const { username, fullname, created_at: startDate, timezone, settings: userSettings } = user;
+      const { username, fullname, created_at: startDate, timezone, settings } = user;
+      // accounts have no settings before the first sign-in
+      const userSettings = { ...getLocalizedUserSettings(callersLanguage(), [caller().language]), ...settings };
       const made = getDateDisplayString({ startDate, hasTime: true, timezone, userSettings });
       const values = { username, fullname, date: `${made} (${getTimezoneName(timezone)})` };
       const text = records.length > 1 ? translate('MAILS.PASSWORD.TEXT_WITH_ACCOUNT', values) : translate('MAILS.PASSWORD.TEXT');
