@@ -11,7 +11,6 @@ import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryV
 import { translateFormulaError } from '../../shared/utils/entries/formulaErrors';
 import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/entries/subentryPaths';
 import { getTaskProgress } from '../../shared/utils/entries/tasks';
-import { unescapeHtml } from '../../shared/utils/html';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { CellValue, DrawCellValue } from '../contracts';
 
@@ -117,7 +116,7 @@ lazyModule('tavrin.controls.grid').factory(
         }
         const items = references.map(({ displayString, id, deprecated_at }) => {
           const options = { list, maxLength: 30, escapeHtmlAndAngular: false };
-          const title = CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, options).displayString;
+          const title = CollectionService.getDisplayStringContainer(displayString ?? '', id, options).displayString;
           return drawElement(
             'span',
             `tavrin-reference-item ${deprecated_at ? 'tavrin-reference-item-for-deprecated-listentry' : ''}`,
@@ -141,7 +140,7 @@ lazyModule('tavrin.controls.grid').factory(
           const stored = read(value, 'text') ?? '';
           const text = type === textTypes.PLAIN ? stored : TextfieldControlService.convertRichText(stored, type, textTypes.PLAIN, false);
           if (!listElement.isPrimary) return box('textfield-passive', drawText(value, text));
-          const title = CollectionService.getDisplayStringContainer(unescapeHtml(text), listEntry.id, {
+          const title = CollectionService.getDisplayStringContainer(text, listEntry.id, {
             list,
             escapeHtmlAndAngular: false,
           });

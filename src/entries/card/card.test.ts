@@ -131,6 +131,12 @@ test('an all-day date has no time, even if its flag is missing', async () => {
   expect((await show(value, 'show-only-time')).textsOf('.tavrin-badge-control-date')).toEqual([]);
 });
 
+test('a plain text is shown as it was written', async () => {
+  const notes = makeElement('Textfield', { id: 50, uuid: 'notes', isPrimary: false });
+  const { textsOf } = await show({ notes_text: 'Write &lt; as &amp;lt;' }, '', { fields: [title, notes] });
+  expect(textsOf('.tavrin-badge-control-textfield')).toEqual(['Write &lt; as &amp;lt;']);
+});
+
 test.each<[path: string, expected: string[]]>([
   ['000001.000012', ['1.12.']],
   // at the top level, the path would look like a count

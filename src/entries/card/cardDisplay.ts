@@ -21,7 +21,6 @@ import { isDayDate } from '../../shared/utils/dates/dates';
 import { translateFormulaError } from '../../shared/utils/entries/formulaErrors';
 import { isOfNotebook } from '../../shared/utils/entries/noteTitle';
 import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
-import { unescapeHtml } from '../../shared/utils/html';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { shorten } from '../../shared/utils/text';
 import type { QueuedAction } from '../../shell/contracts';
@@ -160,7 +159,7 @@ module('tavrin.ui').factory(
       const markdownToPlain = (markdown: string) =>
         TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, textTypes.PLAIN, false);
       function titleOf(named: Named) {
-        const title = unescapeHtml(appConfig.getInContext('tavrinUiBadge.getEntryDisplayString', named) ?? '');
+        const title = appConfig.getInContext('tavrinUiBadge.getEntryDisplayString', named) ?? '';
         return isOfNotebook(named.list) ? getNoteTitle(title, named.listEntry, markdownToPlain) : title;
       }
       const childListOf = ({ elementData }: ListElement): Partial<List> | undefined => elementData?.childList as Partial<List> | undefined;
@@ -237,9 +236,7 @@ module('tavrin.ui').factory(
           const text: string = valueOf(value, 'text') ?? '';
           if (!text) return '';
           const type = valueOf(value, 'textType') ?? textTypes.PLAIN;
-          const plain =
-            type === textTypes.PLAIN ? unescapeHtml(text) : TextfieldControlService.convertRichText(text, type, textTypes.PLAIN, false);
-          return shorten(plain, 250);
+          return shorten(TextfieldControlService.convertRichText(text, type, textTypes.PLAIN, false), 250);
         },
         getNumberDisplayString: (value) => formatNumber(value.listElement, valueOf(value, 'number')),
         getFormulaDisplayString(value) {
