@@ -1,6 +1,7 @@
 import Papa from 'papaparse';
 import { CODES, type CsvPreview, type List, type Uuid, type Workspace } from '../../src/shared/records';
 import { detectDelimiter } from '../../src/shared/utils/csvDelimiter';
+import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { numberRows } from '../../src/shared/utils/csvRows';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { demand } from '../access/rights';
@@ -48,7 +49,7 @@ function parseRows({ csvString, delimiter }: CsvSource) {
 function nameColumns(header: readonly string[], count: number): string[] {
   const names = new Set<string>();
   for (let index = 0; index < count; index++) {
-    const wanted = header[index]?.trim().slice(0, MAXIMAL_NAME) || `Column ${index + 1}`;
+    const wanted = unescapeFormula(header[index]?.trim() ?? '').slice(0, MAXIMAL_NAME) || `Column ${index + 1}`;
     let name = wanted;
     for (let copy = 2; names.has(name); copy++) name = `${wanted} ${copy}`;
     names.add(name);

@@ -61,8 +61,8 @@ it.each<[string[], string, object]>([
 });
 
 it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export can be imported with the same values', async () => {
-  const list = await importCsv('\uFEFFPrice;Article;Arrives\r\n1240.5;"Poster; ""large""\nblue";2026-10-20\r\n-3;=SUM(A1);\r\n');
-  const read = (from: { id: number }) => rowsOf(from, ['Article', 'text'], ['Price', 'number'], ['Arrives', 'date']);
+  const list = await importCsv('\uFEFF+/- Price;Article;Arrives\r\n1240.5;"Poster; ""large""\nblue";2026-10-20\r\n-3;=SUM(A1);\r\n');
+  const read = (from: { id: number }) => rowsOf(from, ['Article', 'text'], ['+/- Price', 'number'], ['Arrives', 'date']);
   const expected = [
     ['Poster; "large"\nblue', 1240.5, '2026-10-20'],
     ['=SUM(A1)', -3, null],

@@ -70,11 +70,11 @@ test('all dates and numbers of a column are read in the same format', () => {
 });
 
 test('columns are matched by name without undoing earlier matches', () => {
-  const columns = getColumns([['title', '', 'Price', 'TITLE'], Array(5).fill('x')], true, (number) => `Column ${number}`);
-  expect(columns.map(({ name }) => name)).toEqual(['title', 'Column 2', 'Price', 'TITLE', 'Column 5']);
-  const elements = ['Title', 'Price', 'Notes'].map((name) => ({ uuid: name, name }));
-  expect(matchByName({}, columns, elements)).toEqual({ Title: 3, Price: 2 });
-  expect(matchByName({ Title: 0, Notes: 2, Price: null }, columns, elements)).toEqual({ Title: 0, Notes: 2, Price: null });
+  const columns = getColumns([['title', '', "'+/-", 'TITLE'], Array(5).fill('x')], true, (number) => `Column ${number}`);
+  expect(columns.map(({ name }) => name)).toEqual(['title', 'Column 2', '+/-', 'TITLE', 'Column 5']);
+  const elements = ['Title', '+/-', 'Notes'].map((name) => ({ uuid: name, name }));
+  expect(matchByName({}, columns, elements)).toEqual({ Title: 3, '+/-': 2 });
+  expect(matchByName({ Title: 0, Notes: 2, '+/-': null }, columns, elements)).toEqual({ Title: 0, Notes: 2, '+/-': null });
 });
 
 test('empty cells cause neither values nor errors, and every invalid cell is reported with its row', () => {

@@ -1,6 +1,7 @@
 /** Matches the columns of a file with the fields of a list, and creates entries from the rows. */
 import { keyBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../shared/records';
+import { unescapeFormula } from '../../shared/utils/csvFormulas';
 import type { EntryRecord } from './values';
 
 export interface Column {
@@ -24,7 +25,10 @@ type Rows = readonly (readonly string[])[];
 
 export function getColumns(rows: Rows, hasHeader: boolean, nameByNumber: (number: number) => string): Column[] {
   const length = rows.reduce((longest, row) => Math.max(longest, row.length), 0);
-  return Array.from({ length }, (_, index) => ({ index, name: (hasHeader && rows[0][index]) || nameByNumber(index + 1) }));
+  return Array.from({ length }, (_, index) => ({
+    index,
+    name: (hasHeader && unescapeFormula(rows[0][index] ?? '')) || nameByNumber(index + 1),
+  }));
 }
 
 /** Assigns unused columns to unused fields with the same name. Keeps earlier matches. */
