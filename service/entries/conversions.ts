@@ -134,10 +134,13 @@ function makeConversion(
       return convertOne((text) => toDate(text, parameters));
     case 'Persons': {
       const people = toUsers(userIdsOf({ listId: target.listId }));
-      const find = (text: string) =>
-        people.find((person) =>
-          [person.displayname, person.username, person.email].some((name) => name?.toLowerCase() === text.trim().toLowerCase()),
-        )?.id;
+      const find = (text: string) => {
+        const [person, ...others] = people.filter(({ displayname, username, email }) =>
+          [displayname, username, email].some((name) => name?.toLowerCase() === text.trim().toLowerCase()),
+        );
+        // of several people with this name, any of them could be meant
+        return others.length ? undefined : person?.id;
+      };
       const isPerson = (text: string) => find(text) !== undefined;
       return (texts) =>
         convertNames(

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, startWith } from '../testing';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { ask, codeOf, makeList, meet, startWith } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -190,6 +190,10 @@ it('converts only the values that fit, and counts the others in advance', async 
   expect(await convert(['Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id]]]);
   // the names in the archived entries still fit
   expect(await convert(['Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[]]]);
+  const namesake = await signUp(service, 'Ada');
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, namesake), roleId: 'listUser' });
+  const { email } = await ask(namesake, 'GET', 'users/me');
+  expect(await convert(['Ada', email], 14, 'persons')).toEqual([1, ['Ada'], [[], [namesake.id]]]);
   const labels = [[{ name: 'Travel' }, { name: 'Print' }], [{ name: 'Print' }]];
   expect(await convert(['Travel, Print', 'Print'], 6, 'categories_sort')).toMatchObject([0, [], labels]);
   const dates = ['04.03.2026', '04.03.2026 14:30'];
