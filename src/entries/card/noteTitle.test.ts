@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { toPlainText } from '../../shared/utils/plainText';
 import { getNoteTitle, pickTitleValues } from './noteTitle';
 
 const [block, task] = ['0c6a3c1e-6f1f-4f5e-9d0a-111111111111', '0c6a3c1e-6f1f-4f5e-9d0a-222222222222'];
@@ -19,4 +20,9 @@ test.each([
   const page = pickTitleValues({ ...entry, a_parents: [] } as object);
   expect(getNoteTitle(text, page, () => 'never asked')).toBe(text);
   expect(page).not.toHaveProperty('b_references_sort');
+});
+
+test('the title of a block keeps the number at its beginning', () => {
+  const markdownToPlain = (markdown: string) => toPlainText(markdown, 'markdown');
+  expect(getNoteTitle('3. May, **dentist**', entry as object, markdownToPlain)).toBe('3. May, dentist');
 });

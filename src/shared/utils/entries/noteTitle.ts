@@ -23,7 +23,8 @@ export function toNoteTitle(markdown: string, { titleOf, markdownToPlain }: Sour
   function toPlain(text: string, label: (match: ReferenceMatch) => string) {
     const labels: string[] = [];
     const marked = replaceReferences(text.replace(/[\ue000\ue001]/g, ''), (match) => `\ue000${labels.push(label(match)) - 1}\ue001`);
-    return markdownToPlain(marked)
+    // a number at the beginning, as in "3. May", would be removed like the mark of a list
+    return markdownToPlain(marked.replace(/^(\s*\d{1,9})(?=[.)]\s)/, '$1\\'))
       .replace(MARK, (_mark, index) => labels[index] ?? '')
       .replace(/\s+/g, ' ')
       .trim();
