@@ -294,7 +294,7 @@ const makeController = (parameters: Parameters) =>
         },
         /** Formats the input, such as "9" as "09:00". */
         normalizeTime(field: DateField) {
-          const value = moment(field.text, getFormat('time'));
+          const value = moment(field.text, getMomentParsePattern('time'));
           if (!value.isValid()) return;
           field.value = value;
           onPicked(field);

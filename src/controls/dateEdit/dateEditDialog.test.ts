@@ -130,6 +130,20 @@ test('dates can be typed or selected, and an end before the start is moved or ke
   expect((await other.close()).result?.date?.format()).toBe(moment('2024-05-20').format());
 });
 
+test('a time is read in the format of either clock', async () => {
+  const dialog = await open({ hasTime: true });
+  for (const [typed, shown] of [
+    ['2:30 pm', '14:30'],
+    ['9.30', '09:30'],
+    ['1745', '17:45'],
+  ]) {
+    dialog.type('startTime', typed);
+    dialog.field('startDate').focus();
+    expect(dialog.field('startTime').value).toBe(shown);
+  }
+  await dialog.close();
+});
+
 test('without a year, a start is in the current one, and its end after it', async () => {
   const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
   dialog.type('startDate', '28.12.');
