@@ -231,8 +231,8 @@ describe('answers', () => {
 });
 
 test('typed settings are read as limits, sizes and MIME types', () => {
-  expect([' 12 letters', '', 'many'].map(parseCharacterLimit)).toEqual([12, null, null]);
-  expect(['512 kb', '1,5 MB', '1.5MB', '12'].map(parseFileSize)).toEqual([512 * 1024, 1024 ** 2, 1.5 * 1024 ** 2, null]);
+  expect([' 12 letters', '1.000', '', 'many'].map(parseCharacterLimit)).toEqual([12, 1000, null, null]);
+  expect(['512 kb', '1,5 MB', '1.5MB', '12'].map(parseFileSize)).toEqual([512 * 1024, 1.5 * 1024 ** 2, 1.5 * 1024 ** 2, null]);
   expect(['', 'image/*,application/pdf', 'image/png,.pdf', 'pdf'].map((accept) => findAcceptProblem(accept)?.expression)).toEqual([
     undefined,
     undefined,

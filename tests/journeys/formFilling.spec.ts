@@ -74,8 +74,13 @@ test.describe('on a phone', () => {
     await expect(question(page, 'How far away?')).toHaveCount(0);
     await sheet(page).getByRole('checkbox', { name: 'Collect it' }).tap();
     await sheet(page).getByRole('checkbox', { name: 'I bring it' }).tap();
-    await sheet(page).locator('input[inputmode="decimal"]').fill('12,7');
-    await expect(sheet(page).locator('input[inputmode="decimal"]')).toHaveValue('12');
+    const distance = sheet(page).locator('input[inputmode="decimal"]');
+    await distance.pressSequentially('1,234');
+    await distance.blur();
+    await expect(distance).toHaveValue('1234');
+    await distance.fill('12,7');
+    await distance.blur();
+    await expect(distance).toHaveValue('12');
     await button(page, 'Next').tap();
     await expect(title(page)).toHaveText('About the object');
     await sheet(page).locator('.cm-content').fill('It is **old**.');

@@ -3,8 +3,8 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { buildNumberElementValueExpression, getConstantExpressionValue } from '../../shared/automations/expressions';
-import { decimalFormats } from '../../shared/constants/formats';
-import { parseNumberFromInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import { flushEditsEvent } from '../model/editing';
 import { bindValueInput } from './valueInput';
 
@@ -14,23 +14,24 @@ lazyModule('tavrin.automations').component('tavrinAutomationNumberElementValueIn
   templateUrl: '/lazy-modules/tavrin.automations/number-element-value-input',
   controller: inject(['$attrs', '$injector', '$scope', 'AuthenticationService'], ($attrs, $injector, $scope, AuthenticationService) => {
     const { element$, expression$, report } = bindValueInput($scope, $attrs, $injector);
-    const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat) || decimalFormats.DECIMAL_POINT;
+    const { decimalFormat } = AuthenticationService.getUserSettings();
     const number$ = computed($scope, [expression$], (expression) => finiteOrNull(getConstantExpressionValue(expression?.number)));
     const text$ = ObservableValue<string>('');
-    const getStoredText = () => String(number$.getValue() ?? '').replace('.', decimalFormat === decimalFormats.DECIMAL_COMMA ? ',' : '.');
+    const getStoredText = () => toNumberInput(number$.getValue(), decimalFormat);
     const showStored = () => text$.setValue(getStoredText());
 
+    const read = () => readNumberInput(text$.getValue(), decimalFormat, element$.getValue());
+
     function updateNumber() {
-      const numberInput = text$.getValue().trim();
-      if (numberInput === getStoredText()) return;
-      const parsed = numberInput ? parseNumberFromInput({ decimalFormat, numberInput, listElement: element$.getValue() }) : null;
-      const number = finiteOrNull(parsed);
+      const number = read();
+      // a text that is no number stays, marked as invalid
+      if (number === undefined || text$.getValue().trim() === getStoredText()) return;
       if (number !== number$.getValue()) report(buildNumberElementValueExpression(number));
       showStored();
     }
 
     onScopeEnd($scope, number$.stream(showStored));
     $scope.$on(flushEditsEvent, updateNumber);
-    expose($scope, { element$, text$, updateNumber });
+    expose($scope, { element$, text$, isInvalid$: computed($scope, [text$, element$], () => read() === undefined), updateNumber });
   }),
 });

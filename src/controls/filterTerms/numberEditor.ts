@@ -3,8 +3,8 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
-import { decimalFormats } from '../../shared/constants/formats';
-import { getDecimalPattern, parseNumberFromInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
 
@@ -16,13 +16,13 @@ lazyModule('tavrin.controls.filter').directive(
     editorDirective('/lazy-modules/tavrin.controls.filter/numbertextfieldFilter', (scope, attributes) => {
       const editor = connectTermEditor(scope, attributes);
       const { filterTerm } = editor;
-      const decimalFormat = Number(AuthenticationService.getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
+      const { decimalFormat } = AuthenticationService.getUserSettings();
 
       const bound = isInModus(filterTerm, LESS_OR_EQUAL) ? filterTerm.numberTo : filterTerm.numberFrom;
       let number = String(bound ?? '') || null;
-      const text = number ?? '';
-      const value$ = ObservableValue<string>(decimalFormat === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text);
-      const isValid$ = computed(scope, [value$], (value) => !value || getDecimalPattern().test(value));
+      const value$ = ObservableValue<string>(toNumberInput(number, decimalFormat));
+      const read = () => readNumberInput(value$.getValue() ?? '', decimalFormat);
+      const isValid$ = computed(scope, [value$], () => read() !== undefined);
 
       const write = () =>
         editor.change({
@@ -30,11 +30,11 @@ lazyModule('tavrin.controls.filter').directive(
           numberTo: isInModus(filterTerm, LESS_OR_EQUAL, EQUALS) ? number : null,
         });
       function onChange() {
-        if (!isValid$.getValue()) return;
-        const numberInput = value$.getValue();
-        // Terms use a decimal point, regardless of the user's format. Fractions are also valid for integer fields, since "less than
-        // 1.5" makes sense.
-        number = numberInput ? String(parseNumberFromInput({ decimalFormat, numberInput, listElement: {} })) : null;
+        // Fractions are also valid for integer fields, since "less than 1.5" makes sense.
+        const typed = read();
+        if (typed === undefined) return;
+        // terms use a decimal point, regardless of the user's format
+        number = typed === null ? null : String(typed);
         write();
       }
       onScopeEnd(scope, value$.onChange(onChange));

@@ -6,7 +6,7 @@ import { readDateInput } from '../../shared/utils/dates/readDates';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
 import { toNumberInput } from '../../shared/utils/numbers';
-import { readPastedNumber } from '../../shared/utils/readNumbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import { htmlToLines, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export interface Cell {
@@ -147,9 +147,9 @@ export function fromClipboardText(
   if (/[\n\t]/.test(text)) return undefined;
   switch (categoryName) {
     case 'Link':
-      return toEntryValues(listElement, { link: text || null });
+      return toEntryValues(listElement, { link: text.trim() || null });
     case 'Number': {
-      const number = readPastedNumber(text, decimalFormat, listElement);
+      const number = readNumberInput(text, decimalFormat, listElement);
       return number === undefined ? undefined : toEntryValues(listElement, { number });
     }
     case 'Date': {

@@ -9,7 +9,7 @@ import type { List, ListElement, ListEntry, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { unescapeHtml } from '../../shared/utils/html';
-import { getDecimalPattern, parseNumberFromInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import type { DateEditResult } from '../contracts';
 
 interface Bindings {
@@ -55,18 +55,14 @@ function makeChoice<Item, Key>({ $scope, model$, listElement$ }: Editor, keyOf: 
 
 function setUpNumber({ $scope, $injector, model$, listElement$ }: Editor) {
   const text$ = ObservableValue('');
-  const isNumberValid = (text: string) => getDecimalPattern().test(text);
-  function read(text: string) {
-    if (!text) return null;
-    if (!isNumberValid(text)) return undefined;
-    const decimalFormat = $injector.get('AuthenticationService').getUserSettings().decimalFormat as number;
-    return parseNumberFromInput({ decimalFormat, numberInput: text, listElement: listElement$.getValue() }) ?? undefined;
-  }
+  const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
   onScopeEnd(
     $scope,
-    ObservableValue.onChange([text$, listElement$], (text) => model$.setValue(read((text ?? '').trim()))),
+    ObservableValue.onChange([text$, listElement$], (text, element) =>
+      model$.setValue(readNumberInput(text ?? '', decimalFormat, element)),
+    ),
   );
-  expose($scope, { text$, isNumberValid, isInvalid$: computed($scope, [model$], (value) => value === undefined) });
+  expose($scope, { text$, isInvalid$: computed($scope, [model$], (value) => value === undefined) });
 }
 
 function setUpCategories(editor: Editor) {

@@ -10,6 +10,7 @@ import { draw } from '../../framework/testing';
 import '../../ui/shortcuts';
 import '../../ui/testing/allWidgets';
 import '../controlService';
+import '../dateControlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 
 let injector: Injector;
@@ -18,6 +19,7 @@ let stored: (() => void)[] = [];
 const sent: object[] = [];
 
 beforeAll(async () => {
+  await import('virtual:tavrin:folder:/src/controls/grid');
   await import('virtual:tavrin:folder:/src/controls/valueControls');
   injector = controlInjector({
     TavrinStore: {
@@ -33,10 +35,12 @@ beforeAll(async () => {
         return new Promise<void>((resolve) => stored.push(resolve));
       },
     },
+    ToastService: {},
+    TextDrafts: { getKeys: () => [], set() {}, remove() {} },
     TavrinUrlService: { getAttributesForLink: ({ url }: any) => ({ href: url }), normalizeUrl: (url: string) => url },
     appConfig: { get: () => (scopes: object) => scopes },
   });
-  (injector as any).loadNewModules(['tavrin.controls.values']);
+  (injector as any).loadNewModules(['tavrin.controls.grid', 'tavrin.controls.values']);
 });
 
 test('one value is edited at a time: the next click saves it, and the edit of the clicked one starts once that is saved', async () => {

@@ -1,3 +1,4 @@
+import { uniqueId } from 'lodash-es';
 import { beforeAll, expect, test } from 'vitest';
 import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding/testing/all';
@@ -18,6 +19,7 @@ let injector: ReturnType<typeof controlInjector>;
 let mayEdit$ = ObservableValue<boolean>(true);
 
 beforeAll(async () => {
+  await import('virtual:tavrin:folder:/src/controls/grid');
   await import('virtual:tavrin:folder:/src/controls/valueControls');
   const permissions = { setupObservablePermissions: () => (permitted$: any) => mayEdit$.stream((mayEdit) => permitted$.setValue(mayEdit)) };
   injector = controlInjector({
@@ -28,6 +30,8 @@ beforeAll(async () => {
       dispatch: async (action: object) => saved.push(action),
       entry: () => ({ update: (values: object) => values }),
     },
+    ToastService: {},
+    TextDrafts: { getKeys: () => [], set() {}, remove() {} },
     TavrinUrlService: {
       getAttributesForLink: ({ url }: any) => ({ href: url, target: '_blank' }),
       normalizeUrl: (url: string) => `https://${url}`,
@@ -42,7 +46,7 @@ beforeAll(async () => {
     ShortcutService: { isGlobalSearch: () => false },
     tavrinLazyLoad: { makeDialog: () => async (parameters: object) => parameters },
   });
-  (injector as any).loadNewModules(['tavrin.controls.values']);
+  (injector as any).loadNewModules(['tavrin.controls.grid', 'tavrin.controls.values']);
 });
 
 const categories = ['red', 'green', 'blue'].map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: name }));
@@ -58,7 +62,7 @@ function place(tag: string, category: ElementCategoryName, values: Record<string
     {
       list$: ObservableValue({ id: 1, workspaceId: 1, resourceTags: [] }),
       listElement$: ObservableValue(listElement),
-      listEntry$: ObservableValue({ uuid: 'entry', id: 5, listId: 1, ...entry, ...keys }),
+      listEntry$: ObservableValue({ uuid: uniqueId('entry'), id: 5, listId: 1, ...entry, ...keys }),
       elements$: ObservableValue([listElement]),
     },
   );
@@ -107,6 +111,19 @@ test.each<[stored: number | null, shownInput: string, typed: string | null, writ
   number.release();
 });
 
+test('a text that is no number is kept, marked as not saved, until it is corrected or discarded', async () => {
+  const number = place('kelbro-ui-numbertextfield', 'Number', { number: 3 });
+  expect(await number.edit(() => number.type('1:30'))).toEqual([]);
+  expect(number.text()).toContain('1:30');
+  expect(number.element.find('[role="alert"]')).toHaveLength(1);
+  await number.edit(() => expect(number.element.find('input').val()).toBe('1:30'), true);
+  expect(number.text()).toBe('3,00');
+  await number.edit(() => number.type('half'));
+  expect(await number.edit(() => number.type('0,5'))).toEqual([{ number: 0.5 }]);
+  expect(number.text()).not.toContain('half');
+  number.release();
+});
+
 test('numbers are shown in the format of the field', () => {
   const show = (number: number, name: string) => {
     const control = place(
@@ -133,7 +150,7 @@ test('a link is saved if it has changed, and cancelling restores the stored one'
     listEntry$.setValue({ ...link.control.listEntry$.getValue(), 'field-link_link': 'z.test' });
   };
   expect(await link.edit(changeElsewhere)).toEqual([]);
-  expect(await link.edit(() => link.type(''))).toEqual([{ link: '' }]);
+  expect(await link.edit(() => link.type(' '))).toEqual([{ link: null }]);
   link.release();
 
   const empty = place('kelbro-ui-link', 'Link', {});

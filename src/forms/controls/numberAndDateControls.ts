@@ -5,7 +5,8 @@ import { labelled } from '../../binding/utils/labelled';
 import type { DateEditResult } from '../../controls/contracts';
 import { lazyModule } from '../../framework/modules';
 import { getUniversalMoment } from '../../shared/utils/dates/universalMoment';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import { controlController } from '../frame/connectControl';
 import { clampToBounds, toNumber } from './rules';
 
@@ -21,18 +22,16 @@ lazyModule('tavrin.forms')
       if (initial !== null && initial !== read('number')) write({ number: initial });
       const toInput = (number: number | null) => (isSlider ? number : toNumberInput(number, decimalFormat));
       const input$ = ObservableValue<number | string | null>(toInput(initial));
-      const parse = (input: number | string | null) => (typeof input === 'string' ? readNumberInput(input, decimalFormat) : input);
       const isInteger = element.elementData.format?.name === 'integer';
+      function parse(input: number | string | null) {
+        if (typeof input !== 'string') return input;
+        const number = readNumberInput(input, decimalFormat, isInteger ? {} : element);
+        return isInteger && number ? Math.floor(number) : number;
+      }
 
       onScopeEnd(
         scope,
-        input$.onChange((input) => {
-          const typed = parse(input) ?? null;
-          const number = isInteger && typed !== null ? Math.floor(typed) : typed;
-          write({ number });
-          // wait until the input has processed the current change
-          if (number !== typed) scope.$evalAsync(() => input$.setValue(toInput(number)));
-        }),
+        input$.onChange((input) => write({ number: parse(input) ?? null })),
       );
 
       const errorMessage$ = computed(scope, [input$], (input) => {
@@ -45,7 +44,16 @@ lazyModule('tavrin.forms')
           return labelled(instant('AGGREGATION_MODI.MAX'), toNumberInput(control.max, decimalFormat));
         return null;
       });
-      expose(scope, { input$, isSlider, errorMessage$ });
+      expose(scope, {
+        input$,
+        isSlider,
+        errorMessage$,
+        /** Shows the whole number only now, because "1.2" can be the beginning of "1.234". */
+        onLeft() {
+          const number = parse(input$.getValue());
+          if (isInteger && typeof number === 'number') input$.setValue(toInput(number));
+        },
+      });
     }),
   })
 

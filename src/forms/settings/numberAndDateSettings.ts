@@ -2,7 +2,8 @@ import { isNil } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import { settingsController } from './connectSettings';
 
 const uiTypes = [

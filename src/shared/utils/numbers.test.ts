@@ -7,8 +7,8 @@ import {
   getFormattedNumberText,
   getReadableFileSize,
   parseNumberFromInput,
-  readNumberInput,
 } from './numbers';
+import { readNumberInput } from './readNumbers';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 const element = (name?: string) => ({ elementData: name ? { format: { name }, currencyFormat: { symbol: '€' } } : {} });

@@ -151,17 +151,6 @@ export function toSearchedTexts(
   return [written, toNumberInput(number, format), withoutGroups, shown.replace(/\s/g, ' ')];
 }
 
-/** Parses the input of a number field. Returns null if it is empty, and undefined if it is not a number. */
-export function readNumberInput(typed: string, decimalFormat: unknown, listElement: NumberElement = {}): number | null | undefined {
-  const symbol = listElement.elementData?.currencyFormat?.symbol;
-  const numberInput = (symbol ? typed.replace(symbol, () => '') : typed).trim();
-  if (!numberInput) return null;
-  if (!getDecimalPattern().test(numberInput)) return undefined;
-  return (
-    parseNumberFromInput({ decimalFormat: Number(decimalFormat ?? decimalFormats.DECIMAL_POINT), numberInput, listElement }) ?? undefined
-  );
-}
-
 /** Returns the pattern for input in this decimal format. Without a format, it accepts both. */
 export function getDecimalPattern(decimalFormat?: unknown): RegExp {
   const { COMMA, POINT } = decimalPatterns;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decimalFormats } from '../constants/formats';
-import { findDecimalFormat, readPastedNumber, readWrittenNumber } from './readNumbers';
+import { findDecimalFormat, readNumberInput, readWrittenNumber } from './readNumbers';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 const wholeNumbers = { elementData: { format: { name: 'integer' } } };
@@ -19,14 +19,20 @@ test('a number is read with its unit, and never cut', () => {
   expect(['8.9', '8.0'].map((text) => readWrittenNumber(text, DECIMAL_POINT, wholeNumbers))).toEqual([undefined, 8]);
 });
 
-test('a pasted number is the same as a typed one', () => {
-  const read = (text: string, element = {}) => readPastedNumber(text, DECIMAL_COMMA, element);
-  expect([read('25 900,00'), read('3,5 h'), read('1.234'), read('8,9', wholeNumbers), read(''), read('soon')]).toEqual([
-    25900,
-    3.5,
-    1234,
-    8,
-    null,
-    undefined,
-  ]);
+test('a number is read as it is typed or pasted', () => {
+  const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€', code: 'EUR', name: 'Euro' } } };
+  const cases: [string, number | null | undefined, object?][] = [
+    ['25 900,00', 25900],
+    ['1.234', 1234],
+    ['1,234.56', 1234.56],
+    ['3,5 h', 3.5],
+    ['\u22127,5', -7.5],
+    ['8,9', 8, wholeNumbers],
+    ['€ 1.250,50', 1250.5, euros],
+    ['12 EUR', 12, euros],
+    [' ', null],
+    ['1:30', undefined],
+    ['120; 250', undefined],
+  ];
+  for (const [text, number, element] of cases) expect([text, readNumberInput(text, DECIMAL_COMMA, element)]).toEqual([text, number]);
 });

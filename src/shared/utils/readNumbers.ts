@@ -1,7 +1,7 @@
-/** Reads numbers that were pasted, imported or converted. */
+/** Reads numbers that were typed, pasted, imported or converted. */
 import { decimalFormats } from '../constants/formats';
 import type { ListElement } from '../records';
-import { readNumberIn, readNumberInput } from './numbers';
+import { getDecimalPattern, parseNumberFromInput, readNumberIn } from './numbers';
 
 type NumberElement = { elementData?: Partial<ListElement['elementData']> | null };
 
@@ -42,8 +42,18 @@ export function readWrittenNumber(text: string, format: number, element: NumberE
   return element.elementData?.format?.name === 'integer' && !Number.isInteger(number) ? undefined : number;
 }
 
-/** Reads a number as if the user had typed it, but also with a unit. Returns null for an empty text. */
-export const readPastedNumber = (text: string, decimalFormat: unknown, element: NumberElement): number | null | undefined => {
-  const typed = readNumberInput(text, decimalFormat, element);
-  return typed === undefined ? readWrittenNumber(text, findDecimalFormat([text], decimalFormat, element), element) : typed;
-};
+/**
+ * Reads a number that a user types or pastes, also with a unit. Returns null for an empty text, and undefined for any other that is not a
+ * number.
+ */
+export function readNumberInput(typed: string, decimalFormat: unknown, element: NumberElement = {}): number | null | undefined {
+  // web pages write the minus as a character of its own
+  const text = typed
+    .replace(element.elementData?.currencyFormat?.symbol ?? '', '')
+    .replace('\u2212', '-')
+    .trim();
+  if (!text) return null;
+  const format = findDecimalFormat([text], decimalFormat, element);
+  if (!getDecimalPattern().test(text)) return readWrittenNumber(text, format, element);
+  return parseNumberFromInput({ decimalFormat: format, numberInput: text, listElement: element }) ?? undefined;
+}

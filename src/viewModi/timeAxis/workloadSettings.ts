@@ -2,7 +2,8 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
+import { toNumberInput } from '../../shared/utils/numbers';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import type { WorkloadRules } from './workload';
 
 interface Bindings {

@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { runEditCommand } from '../../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { jQuery } from '../../../framework/jquery';
@@ -126,6 +127,20 @@ module('tavrin.ui.forms').directive(
           }
         }
 
+        /** The browser joins pasted lines with blanks, which would make a single number of several. */
+        function pasteLines({ originalEvent }: JQuery.TriggeredEvent) {
+          const pasted = (originalEvent as ClipboardEvent).clipboardData?.getData('text/plain') ?? '';
+          if (input.inputMode !== 'decimal' || !pasted.trim().includes('\n')) return;
+          originalEvent!.preventDefault();
+          runEditCommand(
+            'insertText',
+            pasted
+              .trim()
+              .split(/\s*\n\s*/)
+              .join('; '),
+          );
+        }
+
         function acceptsKey(event: JQuery.TriggeredEvent) {
           if (ShortcutService.isGlobalSearch(event) || bindings.requestExclusiveKeyListenerAccess === 'always') return true;
           const keyCode = event.keyCode ?? event.which;
@@ -140,6 +155,7 @@ module('tavrin.ui.forms').directive(
         element
           .on('keydown', onKeyDown)
           .on('input textinput', onInput)
+          .on('paste', pasteLines)
           .on('focusin', ($event) => {
             // jQuery also calls this for an input that cannot be focused, such as in a dialog that is closing
             if (document.activeElement !== input) return;
