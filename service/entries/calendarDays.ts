@@ -1,7 +1,7 @@
 import { memoize } from 'lodash-es';
 import { moment } from '../../src/shared/dateTime';
 import type { ListElement, ListEntry, Stamp } from '../../src/shared/records';
-import { getEndDate } from '../../src/shared/utils/dates/dates';
+import { getLastMoment } from '../../src/shared/utils/dates/dates';
 import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { isLive } from '../../src/shared/utils/views/listData';
@@ -64,8 +64,8 @@ export function makeDaysReader(listElement: ListElement, { dateFrom, dateTo }: S
 
   function computeDays(listEntry: ListEntry): readonly string[] {
     const start = listEntry[keys[0]] as string;
-    const end = getEndDate({ listEntry, listElement, timezone });
-    const lastDay = end.isBefore(spanEnd) ? end : spanEnd;
+    const last = getLastMoment({ listEntry, listElement, timezone });
+    const lastDay = last.isBefore(spanEnd) ? last : spanEnd;
     const days: string[] = [];
     const day = makeDate(start > dateFrom ? start : dateFrom).startOf('day');
     for (; !day.isAfter(lastDay) && days.length < MOST_DAYS; day.add(1, 'day')) days.push(day.format('YYYY-MM-DD'));

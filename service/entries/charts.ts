@@ -1,6 +1,8 @@
 import { sortBy } from 'lodash-es';
+import { startOfTheWeekValues } from '../../src/shared/constants/formats';
 import type { Stamp } from '../../src/shared/records';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
+import { startOfWeek } from '../../src/shared/utils/dates/dateRanges';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getPrimaryColumn } from '../../src/shared/utils/entries/sorting';
 import { sumUp } from '../../src/shared/utils/sums';
@@ -51,7 +53,9 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
   if (!isDate && !isOfCategory('Categories', 'Persons')(element))
     throw failure('API_VALIDATION_FAILED', 'A chart cannot stand on this type of field.');
 
-  const makeDate = getUniversalMoment(caller().user?.timezone);
+  const { timezone, settings } = caller().user ?? {};
+  const makeDate = getUniversalMoment(timezone);
+  const weekStart = Object.values(startOfTheWeekValues).find(({ id }) => id === settings?.startOfTheWeek);
   const interval = axis.aggregateInterval ?? 'day';
   const places = new Map(element.elementData.predefinedCategories?.map(({ id }, place) => [id, place]));
   /** Options and people are told apart by id, since two of them can have the same name. */
@@ -59,9 +63,8 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
     if (isDate) {
       const date = valueIn(entry, column) as Stamp | null | undefined;
       if (!date) return [];
-      const start = makeDate(date)
-        .startOf(interval === 'week' ? 'isoWeek' : interval)
-        .toISOString();
+      const day = makeDate(date);
+      const start = (interval === 'week' ? startOfWeek(day, weekStart) : day.startOf(interval)).toISOString();
       return [{ key: start, name: start, place: 0 }];
     }
     const records = (valueIn(entry, `${column}_sort`) ?? []) as { id: number; name?: string; displayname?: string }[];

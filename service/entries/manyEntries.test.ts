@@ -263,14 +263,16 @@ it('finds and sorts entries of several lists', async () => {
   });
   await ask(ada, 'PUT', `${two.path}/entries/${milk.id}`, { [`${due.uuid}_date`]: '2024-03-20' });
   expect((await calendar()).listEntriesTotalPerDay).toEqual({ '2024-03-20': 1, '2024-03-21': 1 });
-  const chart = await ask(ada, 'POST', `${two.path}/entries/filter/graph`, {
-    filter: null,
-    graphParameters: {
-      xAxisElementParams: [{ elementId: due.id, aggregateInterval: 'month' }],
+  const countBy = async (aggregateInterval: string) => {
+    const graphParameters = {
+      xAxisElementParams: [{ elementId: due.id, aggregateInterval }],
       yAxisElementParams: [{ elementId: 'COUNT', identifier: 'count' }],
-    },
-  });
-  expect(chart.graphData).toEqual([{ date: '2024-03-01T00:00:00.000Z', count: 1 }]);
+    };
+    return (await ask(ada, 'POST', `${two.path}/entries/filter/graph`, { filter: null, graphParameters })).graphData;
+  };
+  expect(await countBy('month')).toEqual([{ date: '2024-03-01T00:00:00.000Z', count: 1 }]);
+  await ask(ada, 'PUT', 'users/me/settings', { startOfTheWeek: 'sunday' });
+  expect(await countBy('week')).toEqual([{ date: '2024-03-17T00:00:00.000Z', count: 1 }]);
 });
 
 it('shows the labels of a chart in the order of their field, also if two have the same name', async () => {

@@ -12,7 +12,7 @@ type DateField = Pick<ListElement, 'uuid'>;
 
 function countDays(startDate: Moment, endDate: Moment, hasTime: boolean) {
   const startDay = toDayNumber(startDate);
-  // a timed event that ends at midnight does not cover the next day
+  // like `getLastMoment`, also for external events
   const lastMoment = hasTime ? endDate.clone().subtract(1, 'ms') : endDate;
   const endDay = Math.max(startDay, toDayNumber(lastMoment));
   return { startDay, endDay, numberOfSpanningDays: endDay - startDay + 1 };

@@ -6,7 +6,7 @@ import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import { getEndDate } from '../../shared/utils/dates/dates';
+import { getLastMoment } from '../../shared/utils/dates/dates';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { byUuid, type FieldOrder, getDirectionTranslateId, getNextOrder } from '../userViewShared/listGroups';
@@ -46,7 +46,7 @@ lazyModule('tavrin.viewModi.userAgenda').controller(
         groupDependency$: dateRange$,
         getGroup(source) {
           const element = frame.findListElement(dateElements$.getValue()[0], source);
-          const end = element ? getEndDate({ listEntry: source.listEntry, listElement: element }) : moment.invalid();
+          const end = element ? getLastMoment({ listEntry: source.listEntry, listElement: element }) : moment.invalid();
           return getDayGroup(moment(element && getEntryValue(source.listEntry, element, 'date')), end, {
             range: dateRange$.getValue(),
             now: today$.getValue(),

@@ -9,7 +9,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
-import { getEndDate } from '../../shared/utils/dates/dates';
+import { getLastMoment } from '../../shared/utils/dates/dates';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { formatNumber } from '../../shared/utils/numbers';
 import { getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
@@ -101,7 +101,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   );
   type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
 
-  const readEnd = memoizePerDate((listEntry, listElement) => getEndDate({ listEntry, listElement }).toISOString());
+  const readEnd = memoizePerDate((listEntry, listElement) => getLastMoment({ listEntry, listElement }).toISOString());
   /** Looks up the fields of a list once instead of for each entry. */
   const findReaders = (roles: ChartRoles, source: ListWithElements) =>
     distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(({ key, kind, virtualElement }) => {

@@ -70,6 +70,6 @@ export function buildDateRange({
   return { from, to: from.clone().add(1, unit).subtract(1, 'day').endOf('day') };
 }
 
-function startOfWeek(now: Moment, { isoWeekday }: StartOfTheWeek): Moment {
+export function startOfWeek(now: Moment, { isoWeekday }: StartOfTheWeek = startOfTheWeekValues.MONDAY): Moment {
   return now.subtract((7 - isoWeekday + now.isoWeekday()) % 7, 'days').startOf('day');
 }

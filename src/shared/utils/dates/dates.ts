@@ -227,18 +227,22 @@ export function getEndDate(parameters: DateOfEntry & { timezone?: string | null 
   return amount !== 0 && hasTime !== true && wholeDayUnits.has(unit) ? end.subtract(1, 'day') : end;
 }
 
+/** Returns the last moment of the entry's date. A timed entry that ends at midnight does not extend into the next day. */
+export function getLastMoment(parameters: DateOfEntry & { timezone?: string | null }): Moment {
+  const end = getEndDate(parameters);
+  const { date, hasTime } = getDateValue(parameters);
+  return hasTime === true && end.isAfter(date) ? end.subtract(1, 'ms') : end;
+}
+
 /** Returns the number of calendar days that the entry overlaps, or 0 without a start. */
 export function getNumberOfSpanningDays(parameters: DateOfEntry & { timezone?: string | null }): number {
   const { listEntry, listElement, timezone } = validateParameters(parameters, endDateParameters);
-  const { date, hasTime } = getDateValue({ listEntry, listElement });
+  const { date } = getDateValue({ listEntry, listElement });
   if (!date) return 0;
 
   const start = getUniversalMoment(timezone)(date);
-  const end = getEndDate({ listEntry, listElement, timezone });
-  if (end.isSame(start, 'day')) return 1;
-  // an entry that ends at midnight does not overlap the next day
-  if (hasTime) end.subtract(1, 'second');
-  return Math.max(1, end.endOf('day').diff(start.startOf('day'), 'days') + 1);
+  const last = getLastMoment({ listEntry, listElement, timezone });
+  return last.isSame(start, 'day') ? 1 : Math.max(1, last.endOf('day').diff(start.startOf('day'), 'days') + 1);
 }
 
 /** Returns the first and the last day that the entry overlaps. */

@@ -11,7 +11,7 @@ import type {
   ReferencedEntry,
   ResourceTag,
 } from '../../records';
-import { getEndDate, isDateBetween } from '../dates/dates';
+import { getLastMoment, isDateBetween } from '../dates/dates';
 import { readDate } from '../dates/universalMoment';
 import { validateParameters } from '../validateParameters';
 import { entryValueKey, getEntryValue } from './entryValue';
@@ -168,7 +168,7 @@ export function getTaskStatusForEntry({
   return getTaskStatus({
     isDone: false,
     startDate: start ? readDate(start) : null,
-    endDate: start ? getEndDate({ listEntry: entry, listElement: dateElement }) : null,
+    endDate: start ? getLastMoment({ listEntry: entry, listElement: dateElement }) : null,
     now,
   });
 }

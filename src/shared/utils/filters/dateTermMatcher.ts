@@ -3,7 +3,7 @@ import { internalDateFormat, startOfTheWeekValues } from '../../constants/format
 import type { Moment } from '../../dateTime';
 import type { CurrentUser, DateFilterModus, FilterTerm, ListElement } from '../../records';
 import { buildDateRange } from '../dates/dateRanges';
-import { getEndDate } from '../dates/dates';
+import { getLastMoment } from '../dates/dates';
 import { getUniversalMoment } from '../dates/universalMoment';
 import { entryValueKey } from '../entries/entryValue';
 
@@ -38,16 +38,20 @@ function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?:
   };
 }
 
-/** Returns a function that checks whether the end of a date is on or after the limit. */
-function makeEndTest(element: Pick<ListElement, 'uuid'>, isNotBefore: InstantTest, timezone?: string | null) {
-  const [endKey, durationKey] = [entryValueKey(element, 'endDate'), entryValueKey(element, 'duration')];
+/** Returns a function that checks whether a date lasts until the limit or longer. One that ends at that very moment does not. */
+function makeEndTest(element: Pick<ListElement, 'uuid'>, bound: Moment, isNotBefore: InstantTest, timezone?: string | null) {
+  const [endKey, durationKey, hasTimeKey] = (['endDate', 'duration', 'hasTime'] as const).map((part) => entryValueKey(element, part));
+  const boundStamp = toStamp(bound.unix());
   return (entry: Values, start: string): boolean => {
     const duration = entry[durationKey] as string | null | undefined;
-    if (!duration) return isNotBefore((entry[endKey] as string | null) || start);
+    if (!duration) {
+      const end = (entry[endKey] as string | null) || start;
+      return isNotBefore(end) && !(end === boundStamp && start < end && entry[hasTimeKey]);
+    }
     // computing the end takes a thousand times as long as a comparison
     if (/^[1-9]/.test(duration) && isNotBefore(start)) return true;
-    const end = getEndDate({ listEntry: entry, listElement: element, timezone });
-    return end.isValid() && isNotBefore(end.toISOString());
+    const last = getLastMoment({ listEntry: entry, listElement: element, timezone });
+    return last.isValid() && isNotBefore(last.toISOString());
   };
 }
 
@@ -82,7 +86,7 @@ export function makeDateTest({
   const isNotAfter = to && makeBoundTest(to, 'notAfter', timezone);
   const isNotBefore = from && makeBoundTest(from, 'notBefore', timezone);
   const endsInTime =
-    isNotBefore && (element ? makeEndTest(element, isNotBefore, timezone) : (_: Values, start: string) => isNotBefore(start));
+    isNotBefore && (element ? makeEndTest(element, from, isNotBefore, timezone) : (_: Values, start: string) => isNotBefore(start));
   return (entry) => {
     const start = entry[valueKey] as string | null | undefined;
     if (!start) return false;

@@ -133,6 +133,9 @@ test('dates match periods in the time zone of the user, in the browser and on th
     [{ dateType: dates.TODAY }, { date: '2024-03-06T23:30:00-05:00' }, true],
     [{ dateType: dates.TODAY }, { date: '2024-03-01', endDate: '2024-03-06' }, true],
     [{ dateType: dates.TODAY }, { date: '2024-03-01', endDate: '2024-03-05' }, false],
+    // an evening event ends when the next day begins
+    [{ dateType: dates.TODAY }, { date: '2024-03-06T01:00:00.000Z', endDate: '2024-03-06T05:00:00.000Z', hasTime: true }, false],
+    [{ dateType: dates.TODAY }, { date: '2024-03-06T01:00:00.000Z', duration: '4 hour', hasTime: true }, false],
     [{ dateType: dates.TODAY }, { date: '2024-03-04', duration: '3 day' }, true],
     [{ dateType: dates.TODAY }, { date: '2024-03-04', duration: '2 day' }, false],
     [{ dateType: dates.TOMORROW }, { date: '2024-03-04', duration: '2 week' }, true],
