@@ -1,6 +1,7 @@
 import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates/dates';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { now } from '../db/database';
@@ -38,10 +39,12 @@ function fold(line: string): string {
 
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   const start = getEntryValue(entry, listElement, 'date') ?? '';
-  const hasTime = getEntryValue(entry, listElement, 'hasTime');
-  const end = getEndDate({ listEntry: entry, listElement, timezone: hasTime ? caller().user?.timezone : 'UTC' });
-  // the end of whole days is exclusive
-  if (!hasTime) return [`DTSTART;VALUE=DATE:${toDay(moment.utc(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
+  const timezone = caller().user?.timezone;
+  const end = getEndDate({ listEntry: entry, listElement, timezone });
+  if (!getEntryValue(entry, listElement, 'hasTime')) {
+    // some whole days are stored as timestamps; the end is exclusive
+    return [`DTSTART;VALUE=DATE:${toDay(getUniversalMoment(timezone)(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];
+  }
   return [`DTSTART:${toTime(start)}`, ...(end.isAfter(start) ? [`DTEND:${toTime(end)}`] : [])];
 }
 

@@ -13,10 +13,13 @@ it('returns dated entries as a calendar to everybody with the current link', asy
   onTestFinished(service.close);
   const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
   const { Title, Due } = list.byName;
+  await ask(ada, 'PUT', 'users/me/changeTimezone', { timezone: 'Europe/Berlin' });
   const hostile = `Größe, 1;2 \\ \nEND:VEVENT ${'é'.repeat(90)}`;
   for (const [text, values] of [
     [hostile, { date: '2030-02-27', endDate: '2030-02-28' }],
     ['Call', { date: '2030-03-01T09:30:00.000Z', hasTime: true }],
+    // midnight in Berlin
+    ['Fair', { date: '2030-03-04T23:00:00.000Z', hasTime: false }],
     ['Some day', {}],
   ] as const) {
     const dated = Object.fromEntries(Object.entries(values).map(([key, value]) => [`${Due.uuid}_${key}`, value]));
@@ -30,6 +33,7 @@ it('returns dated entries as a calendar to everybody with the current link', asy
   expect(events.map(({ summary, startDate, endDate }) => [summary.replace(/\s+/g, ' '), `${startDate}`, `${endDate}`])).toEqual([
     [hostile.replace(/\s+/g, ' '), '2030-02-27', '2030-03-01'],
     ['Call', '2030-03-01T09:30:00Z', '2030-03-01T09:30:00Z'],
+    ['Fair', '2030-03-05', '2030-03-06'],
   ]);
 
   expect((await get('guess')).status).toBe(404);

@@ -12,7 +12,10 @@ export type PlannedUser = Pick<User, 'id'> & Partial<User>;
 export const defaultReach: Record<Unit, number> = { day: 31, week: 12, month: 12, quarter: 20, year: 5 };
 
 function getPeriodHeader(start: Moment, unit: Unit) {
-  if (unit === 'week' || unit === 'month') return `${start.format('DD')}-${start.clone().endOf(unit).format('DD MMM YYYY')}`;
+  if (unit === 'week' || unit === 'month') {
+    const end = start.clone().endOf(unit);
+    return `${start.format(end.isSame(start, 'month') ? 'DD' : 'DD MMM')}-${end.format('DD MMM YYYY')}`;
+  }
   return start.format({ day: 'DD MMM YYYY', quarter: 'YYYY/[Q]Q', year: 'YYYY' }[unit]);
 }
 
