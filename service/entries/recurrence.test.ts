@@ -96,6 +96,23 @@ it('keeps the last day of an entry over several days when daylight saving time e
   expect([next[`${key}_date`], next[`${key}_endDate`]]).toEqual(['2025-10-25', '2025-10-27']);
 });
 
+it('shows coming whole days on the same days in every time zone, from the first to the last', async () => {
+  const [list, liv] = [await makeList(ada, [{ name: 'Day', elementcategory: 4 }]), await signUp(service, 'Liv')];
+  const key = list.byName.Day.uuid;
+  const entry = await list.add('Trip', { [`${key}_date`]: '2040-01-28', [`${key}_duration`]: '4 day' });
+  await ask(ada, 'POST', rulesOf(list, entry), { ...daily, frequency: 'weekly', timezone: 'Europe/Berlin' });
+  await ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, liv), roleId: 'listAdmin' });
+  await ask(liv, 'PUT', 'users/me/changeTimezone', { timezone: 'America/New_York' });
+  const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];
+  const comingOn = async (date: string) => {
+    const span = { dateFrom: `${date}T05:00:00.000Z`, dateTo: new Date(Date.parse(`${date}T05:00:00Z`) + DAY - 1).toISOString() };
+    const { virtualOccurrences } = await ask(liv, 'POST', 'users/me/entries/calendar', { sources, ...span });
+    return virtualOccurrences.map((coming: any) => coming[`${key}_date`]);
+  };
+  const days = ['2040-02-03', '2040-02-04', '2040-02-07', '2040-02-08'];
+  expect(await Promise.all(days.map(comingOn))).toEqual([[], ['2040-02-04'], ['2040-02-04'], []]);
+});
+
 it('gives each entry its own files, which its texts show', async () => {
   const list = await makeList(ada, [
     { name: 'Day', elementcategory: 4 },

@@ -14,6 +14,7 @@ import {
   type Uuid,
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
+import { getNumberOfSpanningDays } from '../../src/shared/utils/dates/dates';
 import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurrence';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
@@ -434,10 +435,18 @@ const automaticRulesOf = ({ id: elementId, listId }: ListElement) =>
 /** Returns a function that gives the moved values of occurrences that are not stored yet, or null once there are too many of them. */
 function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = { steps: 0, results: 0 }) {
   return (rule: StoredRule, model: StoredEntry) => {
+    const { timezone } = rule;
+    // whole days are the same ones in every time zone, so they are compared with the caller's days
+    const toBound = (date: Stamp) =>
+      getEntryValue(model, element, 'hasTime') ? moment(date) : moment.tz(date, caller().user?.timezone || timezone).tz(timezone, true);
+    // an occurrence that has begun before may last until then
+    const days = getNumberOfSpanningDays({ listEntry: model, listElement: element, timezone }) - 1;
     const taken = takenSequences(rule);
     const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
-    const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
-    const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
+    const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(toBound(dateTo), { limit });
+    const wanted = series
+      .sequencesFrom(toBound(dateFrom).subtract(days, 'days'))
+      .filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
     spent.steps += series.count;
     spent.results += wanted.length;
     if (spent.steps > MAXIMAL_STEPS || spent.results > MAXIMAL_VIRTUAL) return null;
