@@ -1,12 +1,12 @@
 import { decimalFormats } from '../../src/shared/constants/formats';
 import { languages } from '../../src/shared/constants/languages';
-import type { List, ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
+import { CODES, type List, type ListElement, type ListEntry, type ReferencedEntry } from '../../src/shared/records';
 import { getDateDisplayString, getEndDate } from '../../src/shared/utils/dates/dates';
 import { getTimezoneName } from '../../src/shared/utils/dates/timezones';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { getLocalizedUserSettings } from '../../src/shared/utils/regionalSettings';
-import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
+import { isFormattedText, toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { ownerOf } from '../access/rights';
 import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';
@@ -32,6 +32,10 @@ function visitorOf(list: List): Pick<StoredUser, 'settings' | 'timezone'> {
   const known = languages[language.slice(0, 2).toLowerCase()] ?? languages.en;
   return { settings: getLocalizedUserSettings(known.key, [language]), timezone: ownerOf(list)?.timezone ?? null };
 }
+
+/** An import recognizes a formatted text by its first element, which texts from other programs can lack. */
+const toMarkup = (text: string, textType: unknown) =>
+  textType === CODES.textTypes.HTML && /[<&]/.test(text) && !isFormattedText(text) ? `<div>${text}</div>` : text;
 
 /** Converts the field values of an entry in a response to text; empty fields give an empty text. */
 export function makeValueTexts({ list, dateFormat, withTimezone = false, withMarkup = false, isExact = false }: TextStyle) {
@@ -65,7 +69,7 @@ export function makeValueTexts({ list, dateFormat, withTimezone = false, withMar
       });
     switch (categoryOf(element).name) {
       case 'Textfield':
-        if (withMarkup) return valueOf('text') ?? '';
+        if (withMarkup) return toMarkup(valueOf('text') ?? '', valueOf('textType'));
         return (isExact ? toPlainLines(valueOf('text') ?? '', valueOf('textType')) : valueOf('searchText')) ?? '';
       case 'Number':
         return numberText(valueOf('number'));

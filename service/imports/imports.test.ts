@@ -117,6 +117,7 @@ it('a CSV file has formatted texts with their formatting, which an import keeps,
     ['<div>a <b>b</b></div><ul><li>c</li></ul>', 'html'],
     ['# a\n\n- b', 'markdown'],
     ['<b>', 'plain'],
+    ['R&amp;D <b>x</b>', 'html'],
   ];
   for (const [text, textType] of texts) {
     await list.add('<p>x</p>', { sortOrder: 'highest', [`${notes}_text`]: text, [`${notes}_textType`]: textType });
@@ -128,8 +129,9 @@ it('a CSV file has formatted texts with their formatting, which an import keeps,
     ['plain', ...texts[0]],
     ['plain', texts[1][0], 'plain'],
     ['plain', ...texts[2]],
+    ['plain', '<div>R&amp;D <b>x</b></div>', 'html'],
   ]);
-  expect((await read(await exportWith(false))).map(([, text]) => text)).toEqual(['a b\nc', 'a\n\nb', '<b>']);
+  expect((await read(await exportWith(false))).map(([, text]) => text)).toEqual(['a b\nc', 'a\n\nb', '<b>', 'R&D x']);
 });
 
 it('all columns of a file have the same formats of numbers and dates', async () => {
