@@ -75,19 +75,37 @@ test('one value is edited at a time: a click on another field ends the edit and 
   expect(calls).toEqual(['update a', 'update b']);
 });
 
-test('keys that are pressed before the input has the focus go into it', async () => {
+test('keys that are pressed before the input has the focus go into it, also while another value is saved', async () => {
   let allow = (_isAllowed: boolean) => {};
-  const hasPermissions = () =>
-    new Promise<boolean>((resolve) => {
-      allow = resolve;
-    });
-  const { click, element, scopes } = showControls({ hasPermissions });
+  const hasPermissions = vi.fn(
+    () =>
+      new Promise<boolean>((resolve) => {
+        allow = resolve;
+      }),
+  );
+  const { click, element, scopes, modes } = showControls({ hasPermissions });
   const input = element.find('input');
   Object.assign(scopes.a, { focusMe: () => input.trigger('focus') });
   click('.a p');
   await userEvent.keyboard('7');
   allow(true);
   await expect.poll(() => input.val()).toBe('7');
+
+  hasPermissions.mockResolvedValue(true);
+  let save = () => {};
+  Object.assign(scopes.b, {
+    update: () =>
+      new Promise<void>((resolve) => {
+        save = resolve;
+      }),
+  });
+  click('.b p');
+  await expect.poll(modes).toEqual(['read', 'edit']);
+  input.trigger('blur');
+  click('.a p');
+  await userEvent.keyboard('8');
+  save();
+  await expect.poll(() => input.val()).toBe('78');
 });
 
 test('a click that ends the edit and closes the details saves once', async () => {

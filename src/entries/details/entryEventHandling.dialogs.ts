@@ -2,6 +2,7 @@ import { detectBrowser } from '../../binding/browser';
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
 import { hasRight } from '../../binding/followRight';
+import { onMessage } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
@@ -128,16 +129,23 @@ lazyModule('tavrin.dialogs').directive(
         async function setToEdit(chosen: JQLite) {
           const control = scopeOf(chosen);
           if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
-          if (controls.selectedControl) {
-            const { selectedControl } = controls;
-            next = chosen;
-            await setToRead(selectedControl);
-            if (next !== chosen || scope.$$destroyed || scopeOf(selectedControl)?.controlMode$.getValue() === EDIT) return;
-            next = undefined;
-          }
-          if (!control.controlOptions.hasEditMode) return;
-          // the next keys are for the editor
-          holdKeysDuring(() => startEdit(chosen, control));
+          if (!control.controlOptions.hasEditMode) return void (await endFormerEdit(chosen));
+          // the next keys are for the editor, unless a question about the former value comes first
+          const ended = new AbortController();
+          const asked = new Promise<false>((resolve) => onMessage(ended.signal, () => resolve(false)));
+          const start = async () => (await endFormerEdit(chosen)) && startEdit(chosen, control);
+          holdKeysDuring(() => Promise.race([start(), asked]).finally(() => ended.abort()));
+        }
+
+        /** Resolves with false if that edit goes on, or if yet another control was clicked in the meantime. */
+        async function endFormerEdit(chosen: JQLite): Promise<boolean> {
+          const { selectedControl } = controls;
+          if (!selectedControl) return true;
+          next = chosen;
+          await setToRead(selectedControl);
+          if (next !== chosen || scope.$$destroyed || scopeOf(selectedControl)?.controlMode$.getValue() === EDIT) return false;
+          next = undefined;
+          return true;
         }
 
         async function startEdit(chosen: JQLite, control: Control) {
