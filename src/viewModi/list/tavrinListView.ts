@@ -104,17 +104,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
 
-      let isOpening = !tavrinIsOnMobile;
       onScopeEnd(
         $scope,
         followEntryCounts({
           baseFilterTree$,
-          async count(filter) {
-            const totals = await TavrinStore.entries({ listId }).count({ filter });
-            if (totals.total === 0 && isOpening) void focusLineOfEmptyList();
-            isOpening = false;
-            return totals;
-          },
+          count: (filter) => TavrinStore.entries({ listId }).count({ filter }),
           page: CollectionService,
           delay: utils.debounceValueForReloadingViewsAfterFilterChanged,
         }),
@@ -185,6 +179,13 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       async function focusLineOfEmptyList() {
         const mayAdd = await hasRight(TavrinStore, given.list, 'createListEntries');
         if (mayAdd && !isAddLineHidden$.getValue() && !getFocused()?.closest('.tavrin-ui-dialog-window')) focusAddInput();
+      }
+      if (!tavrinIsOnMobile) {
+        const stopWaiting = CollectionService.onEntryCountsChanged(() => {
+          stopWaiting();
+          if (CollectionService.countEntries() === 0) void focusLineOfEmptyList();
+        });
+        onScopeEnd($scope, stopWaiting);
       }
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
