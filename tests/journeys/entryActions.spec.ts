@@ -114,12 +114,12 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   });
   await card(page, 'Entry 1').click();
 
-  await details(page).getByText('Add a repetition').click();
+  await details(page).getByText('Repeat', { exact: true }).click();
   await button(page, /^Date field/).click();
   await expect(button(page, 'Due')).toBeVisible();
   await expectAccessible(page);
   await button(page, 'Due').click();
-  await page.getByRole('dialog', { name: 'Repetition' }).getByRole('spinbutton').fill('2');
+  await page.getByRole('dialog', { name: 'Repeat' }).getByRole('spinbutton').fill('2');
   await expectAccessible(page);
   await button(page, 'Create').click();
   await details(page)
@@ -129,7 +129,7 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   await expectAccessible(page);
   await button(page, 'Delete').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
-  await expect(details(page).getByText('Add a repetition')).toBeVisible();
+  await expect(details(page).getByText('Repeat', { exact: true })).toBeVisible();
 
   await details(page).locator('.tvi-more2').first().click();
   await button(page, 'Print').click();
@@ -259,7 +259,7 @@ test.describe('in Berlin', () => {
     await ask(ada, 'PUT', path, { [`${uuid}_date`]: '2027-03-22T08:00:00.000Z', [`${uuid}_hasTime`]: true });
     await expect(page.getByText('03/22/2027 9:00 AM')).toBeVisible();
     await card(page, 'Entry 1').click();
-    await details(page).getByText('Add a repetition').click();
+    await details(page).getByText('Repeat', { exact: true }).click();
     await button(page, 'Create').click();
     await expect(details(page).getByText('Every week on Monday')).toBeVisible();
 
@@ -274,8 +274,8 @@ test('a task that repeats when it is done reappears a week after its due date', 
   const garden = await makeTaskList(ada, 'pemmo', 'Garden', { Water: { due: 1 } });
   await openEdition(page, service, ada, 'pemmo', garden.path);
   await card(page, 'Water').click();
-  await details(page).getByText('Add a repetition').click();
-  await page.getByRole('dialog', { name: 'Repetition' }).getByText('After it is done', { exact: true }).click();
+  await details(page).getByText('Repeat', { exact: true }).click();
+  await page.getByRole('dialog', { name: 'Repeat' }).getByText('After it is done', { exact: true }).click();
   await expectAccessible(page);
   await button(page, 'Create').click();
   await expect(details(page).getByText(/^Every week/)).toBeVisible();
