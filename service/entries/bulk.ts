@@ -244,14 +244,15 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
 
   const { list } = source;
   const columnsOf = (index: number) => {
-    const { id, uuid, shortId, listId, displayString, created_at, updated_at } = entries[index];
+    const { id, uuid, shortId, listId, displayString, created_at, updated_at, origin_created_at } = entries[index];
     return {
       originProvider: 'tavrin',
       originData: {
         ...{ id, uuid, shortId, listId, displayString, listShortId: list.shortId, listName: list.name },
         ...{ listEntryShortId: shortId, listEntryDisplayString: displayString, isListEntryDeprecated: move.deprecateSourceEntries },
       },
-      origin_created_at: created_at,
+      // of the first move, if there were several
+      origin_created_at: origin_created_at ?? created_at,
       origin_updated_at: updated_at,
     };
   };

@@ -71,6 +71,8 @@ it('keeps the tree of entries that are moved to another list together', async ()
   const key = `${to.byName.Below.uuid}_parents`;
   expect([Parent[key], Child[key]]).toEqual([[], [Parent.uuid]]);
   expect(Object.keys(await from.byTitle())).toEqual([]);
+  await ask(ada, 'PUT', `${to.path}/moveToList/${from.id}`, { listEntryUuids: [Parent.uuid] });
+  expect((await from.byTitle()).Parent.origin_created_at).toBe(parent.created_at);
 });
 
 it('changes a value of several entries, and rejects operators that the field does not support', async () => {

@@ -156,7 +156,7 @@ export default (tools: FamilyTools) => {
         isListEntryDeprecated: move.deprecateSourceEntries,
       },
       originProvider: 'tavrin',
-      origin_created_at: source.created_at,
+      origin_created_at: source.origin_created_at ?? source.created_at,
       origin_updated_at: source.updated_at,
     };
   };
