@@ -101,11 +101,13 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   const [entry] = await readEntries(ada, list.id);
   const { Notes, Website } = list.fields;
   const formula = await makeField(ada, list, 'Formula', 'Textfield');
+  const plain = await makeField(ada, list, 'Plain', 'Textfield');
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entry.id}`, {
     [`${Notes.uuid}_text`]: '<b>Bold</b><img src="x" alt="" onerror="top.hacked = true">',
     [`${Notes.uuid}_textType`]: 'html',
     [`${formula.uuid}_text`]: '$$x^2$$ <img src="x" alt="" onerror="top.hacked = true">',
     [`${formula.uuid}_textType`]: 'markdown',
+    [`${plain.uuid}_text`]: 'a < b, R&D, &lt;',
     [`${Website.uuid}_link`]: 'https://example.com/"onmouseover="top.hacked=true',
   });
   await ask(ada, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, {
@@ -140,6 +142,7 @@ test('makes an entry repeat, prints it without its scripts, and lists it under r
   const printed = dialog.frameLocator('iframe').locator('.print-list-entry');
   await expect(printed).toContainText(/^Entry 1StageTo doAreaLoans.*Budget100\.00.*Bold[\s\S]*Comments.*: Two\s?lines$/);
   await expect(printed.getByText('lines').locator('br')).toHaveCount(1);
+  await expect(printed.getByText('a < b, R&D, &lt;', { exact: true })).toBeVisible();
   await expect(printed.locator('[onerror], [onmouseover]')).toHaveCount(0);
   await expect(printed.locator('h1')).toHaveCSS('margin', '0px');
   await expect(printed.locator('.katex')).toHaveCSS('font-family', /KaTeX_Main/);

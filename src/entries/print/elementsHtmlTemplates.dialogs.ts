@@ -12,7 +12,7 @@ import { escapeMarkup } from '../../shared/utils/html';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { PrintedValue } from '../contracts';
 import { loadAllEntries } from '../loadAllEntries';
-import { block, bullets, div, header, storedText, tag, tick } from './markup';
+import { block, bullets, div, header, tag, tick } from './markup';
 
 const largestImage = 400;
 const indent = 25;
@@ -93,7 +93,7 @@ lazyModule('tavrin.dialogs').factory(
           if (type === textTypes.MARKDOWN) await texts.loadMarkdown(text);
           const html =
             type === textTypes.PLAIN
-              ? $filter<(text: string) => string>('replaceUrlsWithLinks')(storedText(text)).replaceAll('\n', '<br>')
+              ? $filter<(text: string) => string>('replaceUrlsWithLinks')(escapeMarkup(text)).replaceAll('\n', '<br>')
               : texts.convertRichText(text, type, textTypes.HTML);
           return block(
             element.name,

@@ -6,7 +6,7 @@ import type { Activity, Checklist, Enrichment, List, ListEntry } from '../../sha
 import type { TextId } from '../../shared/textIds';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { escapeMarkup } from '../../shared/utils/html';
-import { block, div, header, storedText, tag, tick } from './markup';
+import { block, div, header, storedTitle, tag, tick } from './markup';
 
 const commentsPerPage = 500;
 
@@ -16,7 +16,7 @@ const printChecklist = ({ name, items }: Checklist) =>
     div(
       '',
       ...items.map(({ checked, text }) =>
-        div('vertical-align-flex', tick(checked), tag('span', { class: 'space-left' }, storedText(text))),
+        div('vertical-align-flex', tick(checked), tag('span', { class: 'space-left' }, escapeMarkup(text))),
       ),
     ),
   );
@@ -80,7 +80,7 @@ lazyModule('tavrin.dialogs').factory(
             const untitled = `${$translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR')} ${listEntry.id}`;
             return div(
               'print-list-entry',
-              div('print-list-entry__element', tag('h1', {}, storedText(listEntry.displayString || untitled))),
+              div('print-list-entry__element', tag('h1', {}, storedTitle(listEntry.displayString || untitled))),
               ...fields,
               ...(listEntry.checklists ?? []).map(printChecklist),
               comments.length > 0 ? div('', header($translate.instant('ACTIVITIES.COMMENTS')), div('', ...comments.map(printComment))) : '',

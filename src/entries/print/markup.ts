@@ -10,8 +10,8 @@ export const div = (className: string, ...content: string[]) => tag('div', class
 export const bullets = (items: string[]) => tag('ul', {}, ...items.map((item) => tag('li', {}, item)));
 export const tick = (isChecked: unknown) => tag('i', { class: isChecked ? 'fa fa-check-circle' : 'fa fa-circle-thin' });
 
-/** Stored titles and plain texts may be escaped or not. Both are printed as the user reads them. */
-export const storedText = (text: string | null | undefined) => escapeMarkup(unescapeHtml(text ?? ''));
+/** Stored titles may be escaped or not. Both are printed as the user reads them. */
+export const storedTitle = (text: string | null | undefined) => escapeMarkup(unescapeHtml(text ?? ''));
 
 export const header = (name: string) =>
   div('print-list-entry__element-header', div('print-list-entry__element-header__title', escapeMarkup(name)));
