@@ -1,3 +1,4 @@
+import { mapKeys } from 'lodash-es';
 import { expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
 import { request } from '../../tests/fixtures/service';
@@ -109,12 +110,14 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   });
   const visitor = makeVisitor(service);
   await publish(ada, list, 'writeOnlyListUser', visitor);
-  const arrives = { [`${Arrives.uuid}_date`]: '2027-07-01T22:30:00.000Z', [`${Arrives.uuid}_hasTime`]: true };
+  const time = { date: '2027-07-01T22:30:00.000Z', hasTime: true, duration: '2 day' };
+  const arrives = mapKeys(time, (_, part) => `${Arrives.uuid}_${part}`);
   const answers = { uuid: uuid(), [list.title]: 'Carl', ...arrives, [`${Weight.uuid}_number`]: 1234.5 };
   await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, answers, { 'accept-language': 'de' });
   const mailTo = async (address: string) => (await request(service.url, 'GET', `/mails?to=${encodeURIComponent(address)}`)).body;
-  for (const text of ['Arrives: 02.07.2027 00:30 (Berlin)', 'Weight: 1.234,50']) expect(await mailTo('desk@example.com')).toContain(text);
-  for (const text of ['Arrives: 07/01/2027 6:30 PM<', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
+  for (const text of ['Arrives: 02.07.2027 00:30 - 2 Tage (Berlin)', 'Weight: 1.234,50'])
+    expect(await mailTo('desk@example.com')).toContain(text);
+  for (const text of ['Arrives: 07/01/2027 6:30 PM - 2 days<', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
   await service.close();
 });
 
