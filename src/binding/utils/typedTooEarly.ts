@@ -14,10 +14,10 @@ let endLast = () => {};
 
 /**
  * Holds back text that the user types right after opening a dialog, and inserts it into the dialog's field, which may have to load
- * first. Call the returned function to stop waiting if the dialog does not open. This is a small version of `typeAhead` for the first
- * screens that only handles text.
+ * first. Call the returned function to stop waiting if the dialog does not open. As soon as `isWithdrawn` returns true, keys are no longer
+ * held back. This is a small version of `typeAhead` for the first screens that only handles text.
  */
-export function holdTextForDialog(): () => void {
+export function holdTextForDialog(isWithdrawn = () => false): () => void {
   const opener = getFocused();
   // The focused element may already be in the dialog, or it is a field that keeps the focus while it shows suggestions.
   if (isTextField(opener) && opener!.closest(`${openDialog}, [tavrin-ui-dialog-toggle]`)) return () => {};
@@ -37,6 +37,7 @@ export function holdTextForDialog(): () => void {
   endLast = stop;
 
   function onKeyDown(event: KeyboardEvent) {
+    if (isWithdrawn()) return stop();
     if (dialogsAtClick) return;
     const { key, ctrlKey, metaKey, altKey } = event;
     const isCharacter = [...key].length === 1 && ((!ctrlKey && !metaKey && !altKey) || event.getModifierState('AltGraph'));

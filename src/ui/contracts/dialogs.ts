@@ -148,6 +148,8 @@ export interface DialogOptions {
   swipeToDismiss?: boolean;
   windowClassNames?: string[];
   dialogClassNames?: string[];
+  /** If it returns true when the dependencies have loaded, the dialog does not open. */
+  isWithdrawn?: () => boolean;
   onBeforeDestroy?: () => void;
   onToggle?: (state: { isOpen: boolean }) => void;
   onClosingAnimationComplete?: (reason: CloseReason | undefined) => void;

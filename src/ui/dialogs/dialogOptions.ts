@@ -66,6 +66,7 @@ export function checkOptions(options: DialogOptions, makeContainerKey: () => str
     swipeToDismiss: flag(true),
     windowClassNames: { type: 'array', default: [] },
     dialogClassNames: { type: 'array', default: [] },
+    isWithdrawn: { type: 'function', default: () => false },
     onBeforeDestroy: callback,
     onToggle: callback,
     onClosingAnimationComplete: callback,

@@ -120,7 +120,7 @@ module('tavrin.ui').factory(
         const resolveResults = await (canBeLeft ? unlessLeft({ $q, $rootScope }, loading) : loading);
         const deferred = $q.defer<Result>();
         const config = options as DialogOptions as DialogConfig;
-        if (config.isClosed) throw reasonsToCloseDialog.toggleButtonDestroyed;
+        if (config.isClosed || options.isWithdrawn()) throw reasonsToCloseDialog.toggleButtonDestroyed;
         Object.assign(config, { resolveResults, id: makeId(), deferred, isClosed: false, closeHandler: defaultCloseHandler });
         const onClosed = () => {
           config.isClosed = true;

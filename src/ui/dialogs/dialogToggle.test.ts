@@ -121,7 +121,11 @@ test('a double click opens a lazy dialog once; it does not open after the toggle
   expect(getModes()).toEqual([]);
 });
 
-test.each(['is fetched', 'loads its data'])('the dialog does not open if the dialog around its toggle closes while it %s', async (step) => {
+test.each([
+  ['is fetched', 'closes'],
+  ['loads its data', 'closes'],
+  ['loads its data', 'has closed'],
+])('a dialog that %s while the dialog around its toggle %s does not open', async (step, moment) => {
   let deliver = () => {};
   const fetched = new Promise<void>((resolve) => {
     deliver = resolve;
@@ -147,7 +151,7 @@ test.each(['is fetched', 'loads its data'])('the dialog does not open if the dia
   service.openDialogContainers$.stream(({ length }) => counts.push(length));
   service.openDialogContainers$.getValue()[0].controller.onCancelButtonClicked();
   await settle(0);
-  if (step === 'is fetched') deliver();
+  if (moment === 'closes') deliver();
   await closed();
   deliver();
   await settle();

@@ -133,17 +133,21 @@ module('tavrin.ui').directive(
             preferredDropdownPositionX: $attrs.preferredDropdownPositionX,
             showDropdownArrow: isContextMenu ? false : undefined,
             shouldCloseOnClickOutsideInInlineMode: evaluate('shouldCloseOnClickOutsideInInlineMode'),
+            isWithdrawn: isGone,
             onToggle({ isOpen }) {
               evaluate('onToggle', { isOpen });
               $rootScope.$applyAsync();
             },
           });
 
+          /** The dialog around the toggle has closed, so it opens nothing any more. */
+          const isGone = () => !isInActionSheet && (isRemoved || $element.closest(leavingWindow).length > 0);
+
           /** Passes the text typed from now on to the dialog. Inline and docked dialogs are part of the page, so the page keeps the keys. */
           function holdText() {
             const isDocked = dockableAs && TavrinUiDialogService.getDockSettingsForKey(dockableAs).dockMode !== 'none';
             const isMeant = !isOpening && !isContextMenu && !isDocked && mode !== 'inline';
-            if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog();
+            if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog(isGone);
           }
 
           async function fetchDialog() {
@@ -162,8 +166,7 @@ module('tavrin.ui').directive(
               console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
             }
             if (!fetched) throw 'Dialog not found';
-            const isGone = isRemoved || $element.closest(leavingWindow).length > 0;
-            if (isGone && !isInActionSheet) throw 'Removed';
+            if (isGone()) throw 'Removed';
 
             dialog = fetched;
             $element.addClass(isOpenClass);
