@@ -134,6 +134,26 @@ for (const grid of ['table', 'timeline'] as const)
     }
   });
 
+test('what is typed right after Escape searches for the cell again, also while its dialog opens', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { childListUUID, addRow, open, read, list } = await makeSheet(ada);
+  const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: true, allowSearch: true });
+  const entries: { id: number; uuid: string }[] = [];
+  for (let row = 1; row <= 9; row++) entries.push(await addRow(row, {}));
+  await open(page, 'table', [linked]);
+  for (const [row, { uuid }] of entries.entries()) {
+    await page.locator(`[list-entry-uuid="${uuid}"] [list-element-uuid="${linked.uuid}"]`).click();
+    // before, during and after the opening of the search
+    await page.waitForTimeout(row * 25);
+    await play(page, '{Escape}Entry 3{Enter}{Escape}', 0);
+    await expect.poll(() => read([entries[row]], `${linked.uuid}_references`), { message: `row ${row}` }).toEqual([[entries[2].uuid]]);
+    await expect(async () => {
+      await page.keyboard.press('Escape');
+      await expect(openDialogs(page)).toHaveCount(0, { timeout: 1000 });
+    }).toPass();
+  }
+});
+
 test('if a colleague archives the selected row of the timeline, nothing is typed into the next one', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const { list, addRow, open, read } = await makeSheet(ada);

@@ -53,9 +53,31 @@ const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onF
     closed.then(end, end);
   });
 
+/** Resolves with false if the dialog asks something before it closes. */
+const awaitClosing = (closed: PromiseLike<unknown>) =>
+  new Promise<boolean>((resolve) => {
+    const ended = new AbortController();
+    function finish(isClosed: boolean) {
+      ended.abort();
+      resolve(isClosed);
+    }
+    onMessage(ended.signal, () => finish(false));
+    const end = () => finish(true);
+    closed.then(end, end);
+  });
+
 /** Drops the keys that the user presses before a question has opened, because nobody can answer it yet. */
 export const dropKeysBeforeQuestion = (closed: PromiseLike<unknown>) =>
   holdKeysDuring(() => awaitFocus({ closed, hasField: false }).then(() => false));
 
-/** Delays keys that the user presses right after opening a dialog, and replays them in the dialog's field. */
-export const holdKeysForDialog = (dialog: OpeningDialog, onEscape?: () => void) => holdKeysDuring(() => awaitFocus(dialog), onEscape);
+/**
+ * Delays keys that the user presses right after opening a dialog, and replays them in the dialog's field. If Escape has closed it before, the
+ * following keys are replayed where the focus returns to.
+ */
+export function holdKeysForDialog(dialog: OpeningDialog, closeOnEscape?: () => void) {
+  const cancel = () => {
+    closeOnEscape?.();
+    return awaitClosing(dialog.closed);
+  };
+  holdKeysDuring(() => awaitFocus(dialog), closeOnEscape && cancel);
+}

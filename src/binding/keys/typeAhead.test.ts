@@ -62,15 +62,18 @@ test.each([
   expect([first.value, second.value]).toEqual([expected, '']);
 });
 
-test('Escape stops waiting for a target that does not appear', async () => {
+test('Escape stops waiting for a dialog, and what follows is typed when it has closed', async () => {
   const field = document.body.appendChild(document.createElement('input'));
-  field.focus();
-  const cancel = vi.fn();
+  let close = () => {};
+  const cancel = vi.fn(() => new Promise<void>((resolve) => (close = resolve)));
   holdKeysDuring(() => new Promise(() => {}), cancel);
-  expect(['a', 'Escape'].map(press)).toEqual([false, false]);
+  expect(['a', 'Escape', 'b'].map(press)).toEqual([false, false, false]);
   expect(cancel).toHaveBeenCalledOnce();
-  await expect.poll(() => press('b')).toBe(true);
-  expect(field.value).toBe('');
+  field.focus();
+  await Promise.resolve();
+  expect([press('c'), field.value]).toEqual([false, '']);
+  close();
+  await expect.poll(() => field.value).toBe('bc');
 });
 
 test('Escape leaves alone what was entered before it', async () => {

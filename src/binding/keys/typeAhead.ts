@@ -273,15 +273,19 @@ async function playQueue() {
 
 /**
  * Runs an editing step, and delays all keys until it is complete. The store reports errors to the user. If the step resolves with
- * false, there is no target for the delayed keys, and they are dropped. With `onEscape`, Escape cancels the delay immediately.
+ * false, there is no target for the delayed keys, and they are dropped. With `onEscape`, Escape drops the keys before it and cancels the
+ * step. The keys after it are delayed until the promise of `onEscape` resolves.
  */
-export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () => void): void {
+export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () => unknown): void {
   let giveUp: (() => void) | undefined;
-  const escaped = new Promise<false>((resolve) => {
+  let cancelled: { end: unknown } | undefined;
+  const escaped = new Promise<void>((resolve) => {
     if (!onEscape) return;
     giveUp = () => {
-      resolve(false);
-      onEscape();
+      queue.length = 0;
+      lateCount = 0;
+      cancelled = { end: onEscape() };
+      resolve();
     };
     escape = giveUp;
   });
@@ -294,6 +298,7 @@ export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () =
     let hasPlace = true;
     try {
       hasPlace = (await Promise.race([step(), escaped])) !== false;
+      if (cancelled) hasPlace = (await cancelled.end) !== false;
     } catch (error) {
       console.warn('A step of editing has failed.', error);
     }
