@@ -127,6 +127,16 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
   ],
   ['Number', { modus: LESS_OR_EQUAL, numberTo: 5 }, 'asking for the same', modus(EQUALS), { numberFrom: '5', numberTo: '5' }, true],
   ['Number', { modus: EQUALS, numberFrom: 5, numberTo: 5, active: true }, 'typing nonsense', (at) => at.type('x'), { numberFrom: 5 }, true],
+  [
+    'Number',
+    { modus: EQUALS, numberFrom: 5, numberTo: 5, active: true },
+    'typing what only begins with a number',
+    (at) => {
+      for (const text of ['1', '1:', '1:30']) at.type(text);
+    },
+    { numberFrom: '5' },
+    true,
+  ],
   ['Date', {}, 'from … to …', (at) => at.editor.setDateFilterType({ dateType: dateTimeFilterModi.CUSTOM }), {}, false],
   [
     'Date',

@@ -29,12 +29,14 @@ lazyModule('tavrin.controls.filter').directive(
           numberFrom: isInModus(filterTerm, GREATER_OR_EQUAL, EQUALS) ? number : null,
           numberTo: isInModus(filterTerm, LESS_OR_EQUAL, EQUALS) ? number : null,
         });
+      let numberBeforeTyping = number;
       function onChange() {
         // Fractions are also valid for integer fields, since "less than 1.5" makes sense.
         const typed = read();
-        if (typed === undefined) return;
-        // terms use a decimal point, regardless of the user's format
-        number = typed === null ? null : String(typed);
+        // Terms use a decimal point, regardless of the user's format. "1:30" is not valid, but began with a 1.
+        const next = typed === undefined ? numberBeforeTyping : typed === null ? null : String(typed);
+        if (next === number) return;
+        number = next;
         write();
       }
       onScopeEnd(scope, value$.onChange(onChange));
@@ -48,7 +50,15 @@ lazyModule('tavrin.controls.filter').directive(
 
       expose(editor, {
         isEmptyMode: () => isInModus(filterTerm, EMPTY),
-        numberModel: { value$, isValid$, onChange, clear: () => value$.setValue('') },
+        numberModel: {
+          value$,
+          isValid$,
+          onChange,
+          onFocus() {
+            numberBeforeTyping = number;
+          },
+          clear: () => value$.setValue(''),
+        },
       });
     }),
   ),
