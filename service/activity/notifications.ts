@@ -191,7 +191,7 @@ function describeNotification(notification: Notification, receiver: StoredUser):
   const { notificationType, elementName, reminderTitle } = notification;
   // at a time that the user has chosen, nothing is due
   if (notificationType === notificationTypes.REMINDER && !elementName)
-    return `${translate('REMINDERS.REMINDER')}: ${marks.join(reminderTitle)}`;
+    return translate('MAILS.REMINDER', { title: marks.join(reminderTitle) });
   const { translateId, translateValues } = activityFormatter.getTranslationParamsForNotification({
     notification,
     shortenStrings: false,

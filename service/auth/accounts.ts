@@ -305,7 +305,7 @@ export function mailInvitation(emailId: number) {
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
   const { subject, wish } = describeInviter(record, translate('MAILS.INVITATION.SOMEBODY'));
   const hint = recordsOf(email).length > 1 ? [translate('MAILS.INVITATION.SIGN_IN')] : [];
-  sendMail(email, subject, [wish, translate('MAILS.INVITATION.SIGN_UP'), ...hint].join(' '), `/register?${link}`);
+  sendMail(email, subject, [wish, translate('MAILS.INVITATION.SIGN_UP'), ...hint].join('\n\n'), `/register?${link}`);
 }
 
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
@@ -315,7 +315,7 @@ export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrgani
   const { subject, wish } = describeInviter(record, name);
   const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user, email)}`;
   const consequence = user.organizationId === id ? [translate('MAILS.INVITATION.MANAGEMENT', { name })] : [];
-  sendMail(email, subject, [wish, translate('MAILS.INVITATION.CHOOSE_PASSWORD'), ...consequence].join(' '), path);
+  sendMail(email, subject, [wish, translate('MAILS.INVITATION.CHOOSE_PASSWORD'), ...consequence].join('\n\n'), path);
 }
 
 /** Mails an invited person a new link. A member of an organization gets the one that also names the consequences. */
@@ -350,7 +350,7 @@ export function mailPasswordLinks(address: string) {
       // see `settleOwner`
       const consequence = isVerified ? [] : [translate('MAILS.PASSWORD.CONSEQUENCE')];
       const path = `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user, email)}`;
-      sendMail(email, translate('MAILS.PASSWORD.SUBJECT'), [text, ...consequence].join(' '), path);
+      sendMail(email, translate('MAILS.PASSWORD.SUBJECT'), [text, ...consequence].join('\n\n'), path);
     });
   }
 }
