@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { type DateOrder, findDateOrder, readDateInput, readWrittenDate } from './readDates';
 
 /** March 2026 in the time zone of the device. */
@@ -39,16 +39,17 @@ test.each<[string[], string | null, DateOrder]>([
 ])('a column of dates like %j has one order', (texts, dateFormat, order) => expect(findDateOrder(texts, dateFormat)).toBe(order));
 
 test.each([
-  ['3.4.', 'DD.MM.YYYY', '04-03'],
-  ['15.1', 'DD.MM.YYYY', '01-15'],
-  ['4/3', 'MM/DD/YYYY', '04-03'],
-  ['4/3', 'DD/MM/YYYY', '03-04'],
-  ['25/12', 'MM/DD/YYYY', '12-25'],
+  ['3.4.', 'DD.MM.YYYY', '2026-04-03'],
+  ['15.1', 'DD.MM.YYYY', '2027-01-15'],
+  ['4/3', 'MM/DD/YYYY', '2026-04-03'],
+  ['4/5', 'DD/MM/YYYY', '2026-05-04'],
+  ['25/12', 'MM/DD/YYYY', '2026-12-25'],
   ['31.2.', 'DD.MM.YYYY', undefined],
   ['8-16', 'DD.MM.YYYY', undefined],
   ['28.12. - 3.1.', 'DD.MM.YYYY', undefined],
-  ['3.4.20', 'DD.MM.YYYY', '2020-04-03'],
-])('without a year, the typed date %s (%s) is in the current one', (text, format, expected) => {
-  const day = expected?.length === 5 ? `${new Date().getFullYear()}-${expected}` : expected;
-  expect(readDateInput(text, format)?.date).toBe(day);
+  ['3.1.20', 'DD.MM.YYYY', '2020-01-03'],
+])('in December, the typed date %s (%s) is in this year, or in the next if it was long ago', (text, format, expected) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 20) });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(readDateInput(text, format)?.date).toBe(expected);
 });

@@ -88,13 +88,22 @@ export function findDateOrder(texts: Iterable<string>, dateFormat: string | null
 const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?(?=$|,?\s)(?!.*\s[-–]\s)/;
 export const lacksYear = (text: string) => withoutYear.test(text);
 
+/** At the end of a year, people write dates of the next one. */
+const MONTHS_TO_NEXT_YEAR = 9;
+
 /**
- * Reads a single date as the user writes it. Without a year, it is in the current one. An empty text is no date, and undefined stands for any
- * other text.
+ * Reads a single date as the user writes it. Without a year, it is in the current one, or in the next if that would be long ago. An empty
+ * text is no date, and undefined stands for any other text.
  */
 export function readDateInput(text: string, dateFormat: string | null | undefined) {
   if (!text) return { date: null, endDate: null, duration: null, hasTime: null };
-  const complete = text.replace(withoutYear, `$1$2$3$2${moment().year()}`);
-  const date = readWrittenDate(complete, { order: findDateOrder([complete], dateFormat) });
+  const now = moment();
+  const readIn = (year: number) => {
+    const complete = text.replace(withoutYear, `$1$2$3$2${year}`);
+    return readWrittenDate(complete, { order: findDateOrder([complete], dateFormat) });
+  };
+  const ofThisYear = readIn(now.year());
+  const isLongAgo = lacksYear(text) && now.diff(ofThisYear?.date, 'months') >= MONTHS_TO_NEXT_YEAR;
+  const date = isLongAgo ? readIn(now.year() + 1) : ofThisYear;
   return date && { ...date, duration: null };
 }
