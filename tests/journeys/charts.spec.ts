@@ -214,6 +214,9 @@ test('the resource plan distributes hours over days and people, accepts new work
   });
   await expect.poll(() => scroller.evaluate(({ scrollLeft }) => scrollLeft)).toBeLessThan(end - 1000);
   await choose(page, button(page, 'Days'), 'Weeks');
+  await button(page, /^Show earlier work: Ada/).click();
+  await ask(ada, 'PUT', 'users/me/settings', { startOfTheWeek: 'sunday' });
+  await expect(cell(ada.id, dayOf(-29))).toContainText('1 task');
 
   await button(page, 'Export').click();
   await row(page, 'Create the table').click();

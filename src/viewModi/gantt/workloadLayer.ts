@@ -46,7 +46,17 @@ export function drawWorkload(gantt: Gantt) {
   const rules$ = fields.workloadRules$;
   const statistics$ = computed(
     scope,
-    [isShown$, rows.rows$, fields.assignmentsElement$, fields.workloadElement$, fields.taskData$, timeline.unit$, rules$],
+    [
+      isShown$,
+      rows.rows$,
+      fields.assignmentsElement$,
+      fields.workloadElement$,
+      fields.taskData$,
+      timeline.unit$,
+      rules$,
+      // weeks begin on the user's first weekday
+      $injector.get('TavrinLanguageService').dateLocale$,
+    ],
     (isShown, { slots }, assignments, workloadElement, taskData, unit, rules) => {
       const entries = rows.entries$.getValue();
       const works = Array.from(isShown && assignments && entries.isWhole() ? slots : []).flatMap((slot): Work | [] => {

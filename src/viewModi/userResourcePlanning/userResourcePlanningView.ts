@@ -67,7 +67,9 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         viewportHeight$: ObservableValue(0),
       });
       const { unit$ } = timeline;
-      const statistics$ = computed($scope, [data.scheduledWorks$, unit$, rules$], getWorkloadStatistics);
+      // weeks begin on the user's first weekday
+      const { dateLocale$ } = $injector.get('TavrinLanguageService');
+      const statistics$ = computed($scope, [data.scheduledWorks$, unit$, rules$, dateLocale$], getWorkloadStatistics);
 
       /* ----------------------------------------------------------- entries panel */
 
