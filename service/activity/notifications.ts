@@ -188,17 +188,19 @@ const quotedValues = ['entry', 'title', 'list', 'workspace', 'group', 'added', '
 /** Says the same as the page, in the receiver's language. */
 function describeNotification(notification: Notification, receiver: StoredUser): string {
   const marks = getQuotationMarks({ key: callersLanguage() });
-  const { notificationType, elementName, reminderTitle } = notification;
+  const { notificationType, elementName, reminderTitle, activityChangedData } = notification;
   // at a time that the user has chosen, nothing is due
   if (notificationType === notificationTypes.REMINDER && !elementName)
     return translate('MAILS.REMINDER', { title: marks.join(reminderTitle) });
+  // without a name, the text says "another list"
+  const namedLists = (['listFrom', 'listTo'] as const).filter((key) => activityChangedData?.[key]?.name);
   const { translateId, translateValues } = activityFormatter.getTranslationParamsForNotification({
     notification,
     shortenStrings: false,
     userSettings: settingsOf(receiver, notification.appType),
     timezone: receiver.timezone ?? undefined,
     useRelativeDates: false,
-    wrapValues: Object.fromEntries(quotedValues.map((name) => [name, marks])),
+    wrapValues: Object.fromEntries([...quotedValues, ...namedLists].map((name) => [name, marks])),
     defaultValues: {
       entry: translate('LIST_ENTRIES.UNTITLED_ENTRY'),
       listFrom: translate('ACTIVITIES.FROM_OTHER_LIST'),
