@@ -224,3 +224,18 @@ test('on touch screens, a slow tap is a click', async () => {
   expect(log).toEqual(['drag b list-a']);
   expect(order()).toBe('abcd xyz');
 });
+
+test('a slow tap with a pen is a click, too', async () => {
+  start();
+  const item = document.elementFromPoint(...pointIn('b'))!;
+  const send = (type: string) => {
+    const [clientX, clientY] = pointIn('b');
+    const event = { pointerType: 'pen', pointerId: 7, isPrimary: true, detail: 1, clientX, clientY, bubbles: true, cancelable: true };
+    return item.dispatchEvent(new PointerEvent(type, event));
+  };
+  send('pointerdown');
+  await vi.waitFor(() => expect(drake.dragging).toBe(true));
+  send('pointerup');
+  expect(send('click')).toBe(true);
+  expect(order()).toBe('abcd xyz');
+});

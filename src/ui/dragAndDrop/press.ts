@@ -81,7 +81,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     following.end();
     if (!carrier) return;
     // a slow tap, which the browser still reports as a click
-    if (!isMoved && event.pointerType === 'touch') {
+    if (!isMoved && event.pointerType !== 'mouse') {
       releasePress();
       return carrier.abort();
     }
