@@ -250,6 +250,26 @@ test('sets reminders for a time, relative to a date, and as the default of a fie
 test.describe('on a phone', () => {
   test.use(phone);
 
+  test('a notification about a comment on a list shows the comment, also if the list is open', async ({ page, service }) => {
+    const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+    const list = await makeList(ada);
+    await shareList(ada, list, bob);
+    await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
+    const comment = (message: string) => ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { message });
+    await comment('Who has the key?');
+    await signIn(page, ada);
+    await page.getByRole('button', { name: 'Notifications' }).tap();
+    await page.locator('.tavrin-notification-row', { hasText: 'Who has the key?' }).getByTitle('Open').tap();
+    await expect(topDialog(page)).toContainText('Who has the key?');
+    await topDialog(page).getByTitle('Close').tap();
+
+    await comment('Found it');
+    await page.getByTitle('Notifications').first().tap();
+    await page.locator('.tavrin-notification-row', { hasText: 'Found it' }).getByTitle('Open').tap();
+    await expect(topDialog(page).getByPlaceholder('Write a comment')).toBeVisible();
+    await expect(topDialog(page)).toContainText('Found it');
+  });
+
   test('a notification opens the entry at its comment, and reminders stay beside the keyboard while somebody types', async ({
     page,
     service,

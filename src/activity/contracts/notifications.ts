@@ -14,6 +14,13 @@ interface NotificationSelection {
   activityType?: number;
 }
 
+/** A comment on an entry, or on the list itself. */
+export interface CommentToShow {
+  listId?: number | null;
+  listEntryId: number | null;
+  activityId: number;
+}
+
 export interface NotificationService {
   minimalNewNotifications$: ReadOnlyObservableValue<MinimalNotification[]>;
   minimalNewNotificationsAreLoading$: ReadOnlyObservableValue<boolean>;
@@ -23,14 +30,14 @@ export interface NotificationService {
   onNewNotification(callback: (notification: Notification) => void): Unsubscribe;
   getNewNotifications(filter?: NotificationFilter): MinimalNotification[];
   getNewNotificationsCount(filter?: NotificationFilter): number;
-  /** The comment of the notification that was opened last, until the details of its entry show it. */
-  commentToShow$: ObservableValue<{ listEntryId: number; activityId: number } | null>;
+  /** The comment of the notification that was opened last, until the details of its entry or the page of its list show it. */
+  commentToShow$: ObservableValue<CommentToShow | null>;
   /** Throws if nothing is selected. Never rejects: if the request fails, the change is reverted without a message. */
   markAsRead(selection: NotificationSelection): angular.IPromise<unknown>;
   /** Opens the notification without marking it as read. */
   openNotification(
     notification: Pick<Notification, 'workspaceShortId' | 'listShortId' | 'listEntryShortId'> &
-      Partial<Pick<Notification, 'listEntryId' | 'activityId' | 'activityType'>>,
+      Partial<Pick<Notification, 'listId' | 'listEntryId' | 'activityId' | 'activityType'>>,
   ): unknown;
   /** Returns plain text. Only comments have a title. */
   formatNotification(notification: Notification): { title?: string; message: string };

@@ -8,7 +8,7 @@ import type { MinimalNotification, Notification } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { escapeMarkup } from '../../shared/utils/html';
 import { buildInitialsFromFullname } from '../../shared/utils/names';
-import type { NotificationService } from '../contracts';
+import type { CommentToShow, NotificationService } from '../contracts';
 import { onUserChange } from '../onUserChange';
 import { isShownTo } from './rules';
 
@@ -38,7 +38,7 @@ module('tavrin.notifications').factory(
       const model = TavrinStore.minimalNewNotifications();
       const minimalNewNotifications$ = ObservableValue<MinimalNotification[]>([]);
       const areLoading$ = ObservableValue(false);
-      const commentToShow$ = ObservableValue<{ listEntryId: number; activityId: number } | null>(null);
+      const commentToShow$ = ObservableValue<CommentToShow | null>(null);
       const newNotifications = ChangeCallbackMixin<Notification>();
 
       /** Incremented by everything that makes a running load outdated. */
@@ -111,8 +111,9 @@ module('tavrin.notifications').factory(
         openNotification(notification) {
           const handler = appConfig.getInContext('notificationClickHandler');
           if (handler) return handler(notification);
-          const { workspaceShortId, listShortId, listEntryShortId, listEntryId, activityId, activityType } = notification;
-          if (listEntryId && activityId && activityType === TYPE.COMMENT) commentToShow$.setValue({ listEntryId, activityId });
+          const { workspaceShortId, listId, listShortId, listEntryShortId, listEntryId, activityId, activityType } = notification;
+          if (activityId && activityType === TYPE.COMMENT)
+            commentToShow$.setValue({ listId, listEntryId: listEntryId ?? null, activityId });
           if (listShortId && listEntryShortId) return TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId });
           if (listEntryId && !listEntryShortId && activityType !== TYPE.DELETED_AT) {
             // the entry has been deleted; its list may already be open, so that nothing else would happen

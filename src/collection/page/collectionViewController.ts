@@ -100,6 +100,14 @@ module('tavrin.collection').controller(
       if ($transition$.params().a && $transition$.to().name === 'list') {
         $transition$.promise.then(() => isListActivitiesDialogOpen$.setValue(true)).catch(() => {});
       }
+      onScopeEnd(
+        $scope,
+        NotificationService.commentToShow$.stream((comment) => {
+          if (!comment || comment.listEntryId || comment.listId !== initialList.id) return;
+          NotificationService.commentToShow$.setValue(null);
+          $transition$.promise.then(() => isListActivitiesDialogOpen$.setValue(true)).catch(() => {});
+        }),
+      );
 
       expose($scope, {
         isOnMobile,

@@ -1,3 +1,4 @@
+import type { CommentToShow } from '../../activity/contracts';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry } from '../../shared/records';
@@ -9,7 +10,7 @@ const usersActions = ['pointerdown', 'wheel', 'keydown'] as const;
 interface Needs {
   $scope: angular.IScope;
   details: HTMLElement;
-  commentToShow$: ObservableValue<{ listEntryId: number; activityId: number } | null>;
+  commentToShow$: ObservableValue<CommentToShow | null>;
   listEntry$: ReadOnlyObservableValue<ListEntry>;
   canvasHeight$: ReadOnlyObservableValue<number>;
   prepare(): void;
