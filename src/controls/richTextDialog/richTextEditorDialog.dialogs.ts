@@ -8,7 +8,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TextValue } from '../../ui/contracts';
 import type { LateText } from '../contracts';
 
-const { escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
+const { cancelButtonClicked, escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
 const parameterDescriptions = {
   text: { type: ['string', 'null'], default: '' },
@@ -50,8 +50,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(
-        ['$dialog', '$element', '$scope', 'TavrinConfirmService', 'TextEditing'],
-        ($dialog, $element, $scope, TavrinConfirmService, TextEditing) => {
+        ['$dialog', '$element', '$scope', '$translate', 'TavrinConfirmService', 'TextEditing', 'ToastService'],
+        ($dialog, $element, $scope, $translate, TavrinConfirmService, TextEditing, ToastService) => {
           const { textApi, showMerged } = connectTextApi({
             getText: () => edit.getText(),
             setText: (change) => edit.setText(change),
@@ -59,6 +59,21 @@ lazyModule('tavrin.dialogs').factory(
           });
           const edit = startEdit($scope, showMerged);
           let isHandedOver = false;
+
+          /** Phones have no key for it, and "Cancel" is quickly hit by mistake. */
+          function offerUndo(undo: () => void) {
+            const toast = ToastService.create({
+              message: $translate.instant('TEXT_DISCARDED'),
+              uniqueKey: 'text-discarded',
+              showCustomButton: true,
+              customButtonText: $translate.instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
+              onCustomButtonClicked() {
+                toast.dismiss();
+                undo();
+              },
+              timeout: 10_000,
+            });
+          }
 
           $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, resolve, reject }) => {
             const handOver = async () => {
@@ -72,7 +87,10 @@ lazyModule('tavrin.dialogs').factory(
               const draft = reopen && edit.isChanged() ? { ...edit.getText(), former: edit.getFormer() } : undefined;
               edit.discard();
               reject();
-              if (draft) TextEditing.onUndo(() => reopen?.(draft));
+              if (!draft) return;
+              const undo = () => reopen?.(draft);
+              TextEditing.onUndo(undo);
+              if (reasonToClose === cancelButtonClicked) offerUndo(undo);
             };
             if (reasonToClose === escKeyPress) {
               if (!edit.isChanged()) return discard();

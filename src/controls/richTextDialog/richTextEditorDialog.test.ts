@@ -76,14 +76,18 @@ test.each<[name: string, reason: string | null, answer: string, expected: object
   await kit.closed();
 });
 
-test('an undo right after Cancel opens the dialog again with the discarded text', async () => {
+test('an undo after Cancel, by key or in the message, opens the dialog again with the discarded text', async () => {
   const reopen = vi.fn();
   const { dialog, textApi } = await open({ reopen });
   textApi.setText('two');
   dialog.cancel(cancelButtonClicked);
   await kit.closed();
-  onUndo.mock.calls[0][0]();
-  expect(reopen).toHaveBeenCalledWith(expect.objectContaining({ text: 'two', textType: 'plain' }));
+  const [toast] = kit.injector.get('ToastService').toasts$.getValue();
+  for (const undo of [onUndo.mock.calls[0][0], () => toast.onCustomButtonClicked?.(new Event('click'), toast)]) {
+    reopen.mockClear();
+    undo();
+    expect(reopen).toHaveBeenCalledWith(expect.objectContaining({ text: 'two', textType: 'plain' }));
+  }
 });
 
 test('without a change, Escape closes the dialog', async () => {

@@ -63,6 +63,7 @@ lazyModule('tavrin.controls.values').directive(
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
       'TavrinStore',
+      'TavrinUrlService',
       'TextDrafts',
       'TextEditing',
       'TextfieldControlService',
@@ -77,6 +78,7 @@ lazyModule('tavrin.controls.values').directive(
       tavrinIsOnMobile,
       tavrinLazyLoad,
       TavrinStore,
+      TavrinUrlService,
       TextDrafts,
       TextEditing,
       TextfieldControlService,
@@ -323,7 +325,10 @@ lazyModule('tavrin.controls.values').directive(
               },
               reopen(draft) {
                 TextDrafts.set(getDraftKey(), draft);
-                void openFullscreen();
+                // the details continue with the draft when they are opened again
+                if (control.$$destroyed)
+                  void TavrinUrlService.goToEntryState({ listShortId: control.list$.getValue().shortId, entryAllId: uuid });
+                else void openFullscreen();
               },
             });
             const dialog = await Promise.race([opening, ...escaped]);

@@ -193,6 +193,11 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
         edited = startEdit(show);
         return edited;
       },
+      reopen(draft) {
+        $injector.get('TextDrafts').set(edited!.key, draft);
+        // the page continues with the draft when it is shown again
+        if (isOpen && key$.getValue() === edited!.key) void editFullScreen();
+      },
     });
     await ignoreCancel(dialog.open({ mode: 'modal' }));
   }
