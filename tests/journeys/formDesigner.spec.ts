@@ -171,7 +171,7 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await button(topDialog(page), 'Done').click();
   await expect(top(page).getByText('Give the condition a value, or remove it.')).toHaveCount(1);
   await choose(page, button(top(page), 'Object'), 'Distance');
-  await top(page).getByLabel('Value').fill('5');
+  await top(page).getByLabel('Value').fill('4,5');
   await choose(page, button(top(page), 'is at most'), 'is at least');
   await choose(page, button(top(page), 'Choose a page'), 'New page 3');
   await top(page).getByText('Add a condition').last().click();
@@ -217,7 +217,7 @@ test('designs and publishes a form with three pages, every control, rules and a 
           action: { type: 'showControl', targetControlKey: pages[0].controls[3].key },
         },
         {
-          filter: { OR: { TERMS: [{ elementId: idOf('Distance'), numberFrom: 5, numberTo: null }] } },
+          filter: { OR: { TERMS: [{ elementId: idOf('Distance'), numberFrom: 4.5, numberTo: null }] } },
           action: { targetPageKey: pages[2].key },
         },
       ],

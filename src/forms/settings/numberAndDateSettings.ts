@@ -28,9 +28,10 @@ lazyModule('tavrin.forms.settings')
         uiType$,
         min$,
         max$,
-        errorMessage$: computed(scope, [control$], ({ uiType, min, max }) =>
-          uiType === 'range' && (isNil(min) || isNil(max)) ? translate('MIN_AND_MAX_REQUIRED_FOR_SLIDER') : null,
-        ),
+        errorMessage$: computed(scope, [control$, min$, max$], ({ uiType, min, max }, ...typed) => {
+          if (typed.some((text) => readNumberInput(text, decimalFormat) === undefined)) return translate('FORMS.NOT_A_NUMBER');
+          return uiType === 'range' && (isNil(min) || isNil(max)) ? translate('MIN_AND_MAX_REQUIRED_FOR_SLIDER') : null;
+        }),
         getTypeDialog: () =>
           SelectDialog({
             titleTranslateId: 'ELEMENT_SETTINGS.TYPE',

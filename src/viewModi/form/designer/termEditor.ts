@@ -6,6 +6,8 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { filterTermModi } from '../../../shared/constants/filters';
 import type { FilterTerm, FilterTermModus } from '../../../shared/records';
+import { toNumberInput } from '../../../shared/utils/numbers';
+import { readNumberInput } from '../../../shared/utils/readNumbers';
 import { categoryNameOf, isComplete, isSelectable, numberOf, type SelectableControl, withElement, withMode, withNumber } from './rules';
 
 interface Bindings {
@@ -98,24 +100,25 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
         const modus = toFilterTerm(term)?.modus;
         const hasValue = control && term.modus !== filterTermModi.EMPTY;
         const options = hasValue ? getValueOptions(control, term, translate) : null;
-        const typedAs = categoryNameOf(getElement()) === 'Number' ? 'number' : 'text';
+        const typedAs = categoryNameOf(getElement()) === 'Number' ? 'decimal' : 'text';
         return {
           controlTitle: control ? titleOf(control) : translate('ERRORS.NOT_FOUND.NAME'),
           modeTitle: modus && translate(term.negated ? modus.negatedTranslateId : modus.translateId),
           options,
           valueTitle:
             control && options && (options.find(({ isChosen }) => isChosen)?.title ?? describeMissingValue(control, term, translate)),
-          inputType: hasValue && !options ? typedAs : null,
+          inputMode: hasValue && !options ? typedAs : null,
         };
       });
 
       // Update the input only if the term was changed elsewhere, so that "1." and "" stay as the user types them.
       const input$ = ObservableValue('');
-      const isNumber = () => row$.getValue().inputType === 'number';
+      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
+      const isNumber = () => row$.getValue().inputMode === 'decimal';
       onScopeEnd(
         $scope,
         computed($scope, [term$], ({ elementId, modus }) => `${elementId} ${modus}`).stream(() =>
-          input$.setValue(String((isNumber() ? numberOf(term$.getValue()) : term$.getValue().text) ?? '')),
+          input$.setValue(isNumber() ? toNumberInput(numberOf(term$.getValue()), decimalFormat) : (term$.getValue().text ?? '')),
         ),
       );
 
@@ -159,7 +162,9 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
         },
         setValue: ({ values }: ValueOption) => onChange({ term: { ...term$.getValue(), ...values } }),
         onInput: (text: string) =>
-          onChange({ term: isNumber() ? withNumber(term$.getValue(), text ? Number(text) : null) : { ...term$.getValue(), text } }),
+          onChange({
+            term: isNumber() ? withNumber(term$.getValue(), readNumberInput(text, decimalFormat)) : { ...term$.getValue(), text },
+          }),
       });
     },
   ),
