@@ -203,6 +203,6 @@ export type PdfRow = { groupTitle: string } | { title: string; isDone?: boolean;
 declare module '../../framework/injectables' {
   interface Injectables {
     /** In the lazy module "tavrin.list.export". Loads the fonts and the rows at the same time. */
-    makeRowsPdf: (options: { title: string; rows: PromiseLike<readonly PdfRow[]> }) => Promise<Blob>;
+    makeRowsPdf: (options: { title: string; rows: PromiseLike<readonly PdfRow[]>; layout?: 'normal' | 'compact' }) => Promise<Blob>;
   }
 }

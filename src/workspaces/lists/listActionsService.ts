@@ -104,7 +104,7 @@ module('kelbro.list').factory(
         const lines = ((await exportSimply(list, filterTree, 'plain', LINE_END)) as string).split(LINE_END);
         if (![list.name, ...lines].some(needsFontOfDevice)) return exportSimply(list, filterTree, 'pdf');
         const { makeRowsPdf } = await tavrinLazyLoad.load('tavrin.list.export', ['makeRowsPdf']);
-        return makeRowsPdf({ title: list.name, rows: Promise.resolve(toPdfRows(lines)) });
+        return makeRowsPdf({ title: list.name, rows: Promise.resolve(toPdfRows(lines)), layout: 'compact' });
       }
 
       const exportWithSpinner = <Result>(titleId: TextId, promise: PromiseLike<Result>) =>

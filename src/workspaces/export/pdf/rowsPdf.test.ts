@@ -3,8 +3,9 @@ import { writeRowsPdf } from './rowsPdf';
 import { writePdf } from './writePdf';
 
 test('writeRowsPdf writes groups, ticked tasks and fields, and breaks pages', async () => {
-  const entries = Array.from({ length: 20 }, (_, index) => ({ title: `Task ${index}`, isDone: index === 0, fieldLines: ['Hours: 3'] }));
-  const text = await writeRowsPdf('Today', [{ groupTitle: 'Loans' }, ...entries], { normal: null, bold: null }).text();
+  const entries = Array.from({ length: 18 }, (_, index) => ({ title: `Task ${index}`, isDone: index === 0, fieldLines: ['Hours: 3'] }));
+  const fonts = { normal: null, bold: null };
+  const text = await writeRowsPdf('Today', [{ groupTitle: 'Loans' }, ...entries], fonts).text();
   expect([...text.matchAll(/\((.*)\) Tj/g)].slice(0, 6).map(([, line]) => line)).toEqual([
     'Today',
     'Loans',
@@ -14,6 +15,7 @@ test('writeRowsPdf writes groups, ticked tasks and fields, and breaks pages', as
     'Task 1',
   ]);
   expect(text.match(/\/Type \/Page\b/g)).toHaveLength(2);
+  expect((await writeRowsPdf('Today', entries, fonts, 'compact').text()).match(/\/Type \/Page\b/g)).toHaveLength(1);
 });
 
 test('texts with characters that the font lacks are drawn by the browser', async () => {

@@ -8,8 +8,12 @@ const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15]
 /** Font files in Base64. Null if a file could not be loaded. */
 type PdfFonts = Record<'normal' | 'bold', string | null>;
 
+/** Font sizes of the title, of entries and of their fields. */
+const sizes = { normal: [24, 14, 14], compact: [18, 11, 9] } as const;
+
 /** Writes a title, followed by group titles and entries below each other. */
-export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfFonts): Blob {
+export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfFonts, layout: keyof typeof sizes = 'normal'): Blob {
+  const [titleSize, entrySize, fieldSize] = sizes[layout];
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' });
   pdf.setProperties({ title });
   // if only one of the fonts was loaded, use it for both
@@ -61,7 +65,7 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
     if (isDone) setFont('bold', 11).text('x', left + 2, y - 2);
   }
 
-  write(title, 'bold', 24);
+  write(title, 'bold', titleSize);
   for (const row of rows) {
     if ('groupTitle' in row) {
       y += 20;
@@ -70,8 +74,8 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
     }
     if (row.isDone !== undefined) drawTaskBox(row.isDone);
     const x = row.isDone === undefined ? left : left + boxIndent;
-    write(row.title, 'bold', 14, x);
-    for (const line of row.fieldLines) write(line, 'normal', 14, x);
+    write(row.title, 'bold', entrySize, x);
+    for (const line of row.fieldLines) write(line, 'normal', fieldSize, x);
     y += 5;
   }
   return pdf.output('blob');

@@ -12,9 +12,9 @@ lazyModule('tavrin.list.export').factory(
         // Use the built-in font instead.
         .catch(() => null);
 
-    return async ({ title, rows }) => {
+    return async ({ title, rows, layout }) => {
       const [normal, bold, allRows] = await Promise.all([loadFont('fonts/Roboto-Regular.ttf'), loadFont('fonts/Roboto-Bold.ttf'), rows]);
-      return writeRowsPdf(title, allRows, { normal, bold });
+      return writeRowsPdf(title, allRows, { normal, bold }, layout);
     };
   }),
 );
