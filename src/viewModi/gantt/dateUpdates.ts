@@ -2,7 +2,6 @@ import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate } from '../../shared/utils/dates/dates';
-import { formatDuration } from '../../shared/utils/dates/durations';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { formatDate } from '../calendarShared/dateWrites';
 import type { DndState } from './geometry';
@@ -30,11 +29,10 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
     const days = sourceDurationInDays + endDateDelta - startDateDelta;
     changes.duration = days > 1 ? `${days} days` : null;
   } else if (usesDuration && dragMode !== 'both') {
+    // as in the calendar: a call of 90 minutes would otherwise take 2970 minutes
     const end = getEndDate({ listEntry, listElement: dateElement }).add(endDateDelta, 'days');
-    const minutes = end.diff(start, 'minutes');
-    // All-day entries keep their number of days when daylight saving time starts or ends.
-    const days = end.diff(start, 'days', true);
-    changes.duration = minutes <= 0 ? null : Number.isInteger(days) ? `${days} days` : formatDuration(minutes, 'minute');
+    changes.duration = null;
+    changes.endDate = end.isAfter(start) ? formatDate(end, hasTime) : null;
   }
   return toEntryValues(dateElement, changes);
 }

@@ -29,7 +29,13 @@ describe('dropping a bar', () => {
     ['the start stops at the end', { date: at('02'), duration: '3 days' }, 'start-date', 9, { date: at('04'), duration: null }],
     ['the end stops at the start', { date: at('02'), endDate: at('05') }, 'end-date', -9, { endDate: null }],
     ['a timed move keeps its length', { date: at('02 09:00'), duration: '90 minute', hasTime: true }, 'both', 1, { date: at('03 09:00') }],
-    ['a timed handle adds days', { date: at('02 09:00'), duration: '2 hour', hasTime: true }, 'end-date', 0.1, { duration: '26 hour' }],
+    [
+      'a timed handle keeps the time at which it ends',
+      { date: at('02 09:00'), duration: '2 hour', hasTime: true },
+      'end-date',
+      0.1,
+      { duration: null, endDate: at('03 11:00') },
+    ],
     [
       'an end before the start is cleared',
       { date: at('02 18:00'), endDate: at('03 10:00'), hasTime: true },
