@@ -174,7 +174,10 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
     .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
 }
 
-/** Options belong to one field. Pairs them by name, and adds the missing ones to the target field if the caller may change it. */
+/**
+ * Options belong to one field. Pairs them by name, and those of one name by color. Adds the missing ones to the target field if the caller may
+ * change it.
+ */
 function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { grant }: Side): [PredefinedCategory, PredefinedCategory][] {
   const used = new Set(entries.flatMap((entry) => getEntryValue(entry, from, 'categories') ?? []));
   const live = (element: ListElement) => (element.elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
@@ -188,8 +191,8 @@ function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { g
     syncElements(to.listId);
   }
   return wanted.flatMap((option): [PredefinedCategory, PredefinedCategory][] => {
-    const same = live(target).find(({ name }) => name === option.name);
-    return same ? [[option, same]] : [];
+    const same = live(target).filter(({ name }) => name === option.name);
+    return same.length ? [[option, same.find(({ colorHex }) => colorHex === option.colorHex) ?? same[0]]] : [];
   });
 }
 

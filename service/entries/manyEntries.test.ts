@@ -187,6 +187,16 @@ it('moves entries to another list with their values, and suggests the same list 
   expect(suggestionsMap[from.byName.Stage.uuid]).toBe(to.byName.Stage.uuid);
 });
 
+it('gives moved entries the label of the same color if several have its name', async () => {
+  const predefinedCategories = ['#b0485c', '#2f7d52'].map((colorHex) => ({ name: 'Hall', colorHex }));
+  const room = { name: 'Room', elementcategory: 6, elementData: { predefinedCategories } };
+  const [from, to] = [await makeList(ada, [room]), await makeList(ada, [room])];
+  const idsOf = ({ byName }: typeof from) => byName.Room.elementData.predefinedCategories.map(({ id }: { id: number }) => id);
+  const entry = await from.add('Vase', { [`${from.byName.Room.uuid}_categories`]: [idsOf(from)[1]] });
+  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] });
+  expect(moved[`${to.byName.Room.uuid}_categories`]).toEqual([idsOf(to)[1]]);
+});
+
 it('gives moved values to the fields of the same name, and suggests another mapping only after it was confirmed', async () => {
   const [from, to] = [
     await makeList(ada, [
