@@ -4,9 +4,10 @@ import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations, Uuid } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
@@ -45,6 +46,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   const $rootScope = $injector.get('$rootScope');
   const CollectionService = $injector.get('CollectionService');
   const navigation = $injector.get('ControlServiceArrowNavigation');
+  const selection = $injector.get('CollectionServiceSelectedEntries');
   const TavrinStore = $injector.get('TavrinStore');
   const utils = $injector.get('utils');
   const model = TavrinStore.entries({ listId: list.id });
@@ -83,6 +85,21 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     failure.show({ message, uniqueKey: 'tavrin-table-view-failed' });
   }
 
+  /**
+   * The row that the user is filling in by keyboard, if it no longer matches the filter. It stays until the cursor leaves it. Otherwise, the
+   * next values would go to the entry below.
+   */
+  let unmatchedRow: Uuid | undefined;
+  const getUnmatchedEntry = () => (unmatchedRow ? rows.getAt(rows.findRowIndex(unmatchedRow)) : undefined);
+  const isUnderCursor = ({ uuid }: ListEntry) =>
+    rows.findRowIndex(uuid) !== -1 &&
+    selection.countSelectedListEntries({ listId: list.id }) === 1 &&
+    selection.isListEntrySelected({ listId: list.id, listEntryUuid: uuid });
+  function dropUnmatchedRow() {
+    const entry = getUnmatchedEntry();
+    if (entry && !isUnderCursor(entry)) showWritten([entry]);
+  }
+
   const showLostText = (text: string) => void offerLostTexts($injector, list.name, text);
 
   /* ---------------------------------------------------------------- rows */
@@ -110,10 +127,10 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       if (waitsForEdits && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadValues();
 
       failure.clear();
+      const keptEntries = [grid && navigation.getCurrentFakeListEntry(), filter === shownFilter && getUnmatchedEntry()];
       shownFilter = filter;
       rows.reset(totals.filteredTotal, { start, entries });
-      const fakeListEntry = grid && navigation.getCurrentFakeListEntry();
-      if (fakeListEntry) rows.put([fakeListEntry]);
+      rows.put(keptEntries.flatMap((entry) => entry || []));
       sortOrderIsInconsistent$.setValue(false);
       publishRows();
       if (grid) grid.rebuild();
@@ -165,7 +182,8 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   const reloadAggregationsDebounced = debounce(() => void reloadAggregations(), delay);
 
   function checkTotal(response: TableAggregations) {
-    if (response.filteredTotal + (navigation.getCurrentFakeListEntry() ? 1 : 0) === rows.getCount()) return;
+    const keptCount = [navigation.getCurrentFakeListEntry(), getUnmatchedEntry()].filter(Boolean).length;
+    if (response.filteredTotal + keptCount === rows.getCount()) return;
     // The server may not have counted our own changes yet, and new rows would interrupt an edit.
     const isSaving =
       TavrinStore.isOnline() && TavrinStore.getQueue().some(({ identifiers, error }) => identifiers.listId === list.id && !error);
@@ -208,7 +226,11 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
           })
         : listEntries,
     );
-    const [passing, failing] = partition(listEntries, (entry) => matching.has(entry));
+    const staying = listEntries.find(
+      (entry) => !matching.has(entry) && isUnderCursor(entry) && (isUsingKeyboard() || entry.uuid === unmatchedRow),
+    );
+    if (staying || listEntries.some(({ uuid }) => uuid === unmatchedRow)) unmatchedRow = staying?.uuid;
+    const [passing, failing] = partition(listEntries, (entry) => matching.has(entry) || entry === staying);
     const userId = $injector.get('AuthenticationService').getCurrentUserId();
     const ownRows = failing.filter(({ uuid, updated_by }) => updated_by === userId && rows.findRowIndex(uuid) !== -1);
     remove(failing);
@@ -272,6 +294,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       for (const debounced of [applyFilter, reloadAggregationsDebounced, checkTotalLater, reloadValues]) debounced.cancel();
     },
     CollectionService.onSelectedFilterChanged(applyFilter),
+    selection.onChange(dropUnmatchedRow),
     sort$.onChange(() => void reloadRows()),
     aggregate$.onChange(() => void (grid && reloadAggregations())),
     $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ask } from '../../../tests/fixtures/api';
+import { ask, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeField, makeList, makeView } from '../../../tests/fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../../../tests/fixtures/lists';
 import { listViewModi } from '../../shared/constants/views';
 
 const app = await startApp();
@@ -253,4 +253,66 @@ test('rows that are reused while scrolling show their own values', async () => {
     grid.dispatchEvent(new WheelEvent('wheel', { deltaY: step < 8 ? 350 : -500, bubbles: true }));
     await expectOwnValues();
   }
+});
+
+/** Shows only these fields, since a view with settings of its own shows all. */
+const showOnly = async (listId: number, uuids: string[]) => {
+  const elements: { uuid: string; isPrimary: boolean }[] = await ask(app.user, 'GET', `lists/${listId}/elements`);
+  return Object.fromEntries(elements.map(({ uuid, isPrimary }) => [uuid, { isHidden: !isPrimary && !uuids.includes(uuid) }]));
+};
+const selectNewRow = async () => {
+  await expect.element(page.getByRole('grid')).toHaveTextContent('Anvil');
+  await userEvent.click(page.getByRole('gridcell', { name: 'Anvil', exact: true }));
+  await userEvent.keyboard('{Escape}{Control>}{ArrowDown}{/Control}');
+  await expect.element(page.getByRole('gridcell', { name: 'Entry', exact: true, selected: true })).toBeVisible();
+};
+
+test('a new row that a colleague archives, or that the filter hides, leaves the entry below alone', async () => {
+  const bob = await signUp(app.server, 'Bob');
+  const list = await makeList(app.user, { titles: ['Anvil'] });
+  const [hours, notes] = [await makeField(app.user, list, 'Hours', 'Number'), await makeField(app.user, list, 'Notes', 'Textfield')];
+  await shareList(app.user, list, bob);
+  const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
+  const settings = { ...(await showOnly(list.id, [hours.uuid, notes.uuid])), filter: { AND: { TERMS: [isNotSeven] } } };
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', settings));
+  const cell = (name: string) => page.getByRole('gridcell', { name, exact: true });
+  await selectNewRow();
+  await userEvent.keyboard('Nails{Tab}');
+  await makeEntry(bob, list, 'Cups');
+  await expect.element(cell('Cups')).toBeVisible();
+  await userEvent.keyboard('7{Tab}');
+  await expect.element(cell('7.00')).toBeVisible();
+  await userEvent.keyboard('long{Enter}{Home}Bolts{Tab}');
+  await expect.element(cell('Nails')).not.toBeInTheDocument();
+
+  await makeEntry(bob, list, 'Drills');
+  await expect.element(cell('Drills')).toBeVisible();
+  const read = async (): Promise<Record<string, any>[]> => ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const bolts = (await read()).find(({ displayString }) => displayString === 'Bolts');
+  await ask(bob, 'DELETE', `lists/${list.id}/entries/${bolts?.id}`);
+  await expect.element(cell('Bolts')).not.toBeInTheDocument();
+  await userEvent.keyboard('8{Enter}{Home}Files{Enter}');
+  await expect
+    .poll(async () =>
+      (await read()).map((entry) => [entry.displayString, entry[`${hours.uuid}_number`], entry[`${notes.uuid}_text`]].join(' ').trim()),
+    )
+    .toEqual(['Anvil', 'Nails 7 long', 'Cups', 'Drills', 'Files']);
+});
+
+test('a new row is filled in further after a reload has sorted it out of the loaded rows', async () => {
+  const list = await makeList(app.user, { titles: ['Anvil', ...Array.from({ length: 250 }, (_, index) => `Row ${index}`)] });
+  const hours = await makeField(app.user, list, 'Hours', 'Number');
+  const [title] = await ask(app.user, 'GET', `lists/${list.id}/elements`);
+  const settings = { ...(await showOnly(list.id, [hours.uuid])), sortBy: title.shortId, sortDirection: 'asc' };
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', settings));
+  await selectNewRow();
+  await userEvent.keyboard('Bolts{Tab}');
+  await makeField(app.user, list, 'Price', 'Number');
+  await expect.element(page.getByRole('gridcell', { name: 'Bolts', exact: true })).not.toBeInTheDocument();
+  await userEvent.keyboard('7{Tab}');
+  const read = async () => {
+    const entries: Record<string, unknown>[] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 300 });
+    return entries.filter((entry) => entry[`${hours.uuid}_number`]).map(({ displayString }) => displayString);
+  };
+  await expect.poll(read).toEqual(['Bolts']);
 });

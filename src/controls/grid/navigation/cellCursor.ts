@@ -13,6 +13,9 @@ interface Position {
 
 type Values = Record<string, unknown>;
 
+/** The most rows that are loaded to find the one of the cursor. More would take seconds. */
+const longestSearch = 10_000;
+
 export type CellCursor = ReturnType<typeof makeCellCursor>;
 
 /**
@@ -150,12 +153,6 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     await select({ rowIndex: getRowCount() - 1, columnIndex });
   }
 
-  /**
-   * Whether the user has filled in a new row, and others are below it by now: entries of somebody else, or the user's own if the rows were
-   * sorted again. What is typed next is for another new row.
-   */
-  const isOvertakenBy = (rowIndex: number) => row.uuid !== undefined && row.uuid === latestAdded && rowIndex === locateRow(row) + 1;
-
   /** The next row has taken the place of a removed one, so the cursor is between two rows. */
   function findOrigin({ x, y, tabBehavior }: Move): CellIndex {
     const origin = locate();
@@ -166,7 +163,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
     const origin = locate();
-    const isFillingIn = !by.extend && Boolean(by.tabBehavior || by.endsEdit || focused);
+    const isFillingIn = !by.extend && Boolean(by.tabBehavior || by.endsEdit || focused || isSkippingRow);
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
@@ -177,8 +174,12 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       return;
     }
     const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
-    const destination = findDestination(findOrigin(by), by, size);
-    const isNew = destination.rowIndex >= size.rowCount || (isFillingIn && isOvertakenBy(destination.rowIndex));
+    const from = findOrigin(by);
+    const destination = findDestination(from, by, size);
+    // If the user has filled in a new row, and others are below it by now, what is typed next is for another new row. They are entries of
+    // somebody else, or the user's own if the rows were sorted again.
+    const isOvertaken = isFillingIn && row.uuid !== undefined && row.uuid === latestAdded && destination.rowIndex === from.rowIndex + 1;
+    const isNew = destination.rowIndex >= size.rowCount || isOvertaken;
     if (!isNew) await select(destination, by.extend ? locateRow(pivot) : undefined);
     else if (!by.extend) await addNewEntryRow(destination.columnIndex);
     const arrival = latestSelect;
@@ -211,6 +212,18 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     if (isStopped || shown?.listEntry.uuid !== cell.listEntry.uuid || shown.element.uuid !== cell.element.uuid) return;
     focused = shown;
     shown.setToEdit();
+  }
+
+  const isRowMissing = () => hasSelection && row.uuid !== undefined && row.uuid !== removedRow && table.findRowIndex(row.uuid) < 0;
+  /**
+   * Loads the row of the cursor if it is missing. After all rows were loaded again, a sorted table may show it far away. What is typed next
+   * would otherwise go to the entry in its place.
+   */
+  async function findRow() {
+    if (!isRowMissing()) return;
+    await table.loadRange({ start: row.index, end: row.index });
+    if (isRowMissing() && getRowCount() <= longestSearch) await table.loadRange({ start: 0, end: getRowCount() - 1 });
+    if (isRowMissing()) removedRow = row.uuid;
   }
 
   /** Returns the selected cell, and scrolls it into view. */
@@ -264,6 +277,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     getColumnCount,
     getSelected,
     revealSelected,
+    findRow,
     getCursorElement: () => table.getColumns()[locate().columnIndex],
     getFocused: () => focused,
     hasSelection: () => hasSelection,

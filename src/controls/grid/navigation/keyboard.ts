@@ -30,6 +30,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     queuedCount += 1;
     const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
     queue = queue
+      .then(cursor.findRow)
       // if an earlier key has opened an editor, the editor gets this key
       .then(() => holdLate(play) || action(play))
       .catch(warn)
