@@ -19,7 +19,7 @@ export function readExternalEvent(event: ICalEvent, calendarUuid: Uuid): Externa
   return { ...event, startDate, endDate, calendarUuid };
 }
 
-/** Returns the occurrences that start within the range. Throws if the rule cannot be parsed. */
+/** Returns the occurrences on the days of the range. Throws if the rule cannot be parsed. */
 export function expandRule(event: ExternalEvent, rule: string, range: DateRange, Rule: typeof RRule): ExternalEvent[] {
   const { timezone, exceptions = [] } = event;
   const toFloating = (date: Moment) => (timezone ? date.clone().tz(timezone) : date.clone()).utc(true).toDate();
@@ -29,9 +29,11 @@ export function expandRule(event: ExternalEvent, rule: string, range: DateRange,
   const until = options.until && untilIsUtc ? toFloating(moment(options.until)) : options.until;
   const days = toDayNumber(event.endDate) - toDayNumber(event.startDate);
   const milliseconds = event.endDate.diff(event.startDate);
+  // an occurrence of several days may have begun before the range
+  const from = addDays(range.start, -days);
 
   return new Rule({ ...options, until, tzid: null, dtstart: toFloating(event.startDate) })
-    .between(toFloating(range.start), toFloating(range.end), true, (_date, index) => index < maxOccurrences)
+    .between(toFloating(from), toFloating(range.end), true, (_date, index) => index < maxOccurrences)
     .map(toLocalText)
     .filter((time) => !exceptions.some((exception) => time.startsWith(exception)))
     .map((time) => moment(timezone ? moment.tz(time, timezone).toDate() : time))
@@ -40,7 +42,8 @@ export function expandRule(event: ExternalEvent, rule: string, range: DateRange,
       uuid: createUuid(),
       startDate,
       endDate: event.hasTime ? startDate.clone().add(milliseconds) : addDays(startDate, days),
-    }));
+    }))
+    .filter((occurrence) => overlapsInDays(occurrence, range));
 }
 
 export const overlapsInDays = ({ startDate, endDate }: ExternalEvent, { start, end }: DateRange): boolean =>

@@ -53,6 +53,11 @@ test.each<[string, Partial<ICalEvent>, string[]]>([
     ['7 0:00-10 0:00'],
   ],
   [
+    'an occurrence that reaches into the range is kept',
+    { startDate: '2026-02-07', endDate: '2026-02-11', hasTime: false, rrule: 'FREQ=WEEKLY;INTERVAL=3' },
+    ['28 0:00-3 0:00'],
+  ],
+  [
     'a rule ends at its UTC time',
     { startDate: '2026-03-02T09:00', hasTime: true, rrule: 'FREQ=DAILY;UNTIL=20260303T130000Z' },
     ['2 9:00-2 9:00'],
