@@ -139,7 +139,7 @@ describe('time grid', () => {
       timed(3, '10:00', '11:00'),
       move,
       [inHours(3, 600), allDay(4)],
-      { date: day(4), endDate: day(4), hasTime: false },
+      { date: day(4), endDate: null, duration: null, hasTime: false },
     ],
     [
       'an event until midnight stays one day long there',

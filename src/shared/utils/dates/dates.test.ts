@@ -143,6 +143,8 @@ test('the display string of a date', () => {
     [{ startDate: null }, undefined],
     [{ startDate: start }, '04.03.2024'],
     [{ startDate: start, hasTime: true }, '04.03.2024 09:00'],
+    [{ startDate: '2024-03-04', endDate: '2024-03-04' }, '04.03.2024'],
+    [{ startDate: '2024-03-04', endDate: '2024-03-05' }, '04.03.2024 - 05.03.2024'],
     [{ startDate: start, duration: '3 day' }, '04.03.2024 - 3 days'],
     [{ startDate: start, duration: '3 day', locale: 'de' }, '04.03.2024 - 3 Tage'],
     [{ startDate: start, duration: '1 day' }, '04.03.2024 - a day'],

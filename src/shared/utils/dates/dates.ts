@@ -167,9 +167,10 @@ export function getDateDisplayString(display: DateDisplay): string | undefined {
 
   if (endDate && (hasTime || !timeOnly)) {
     const end = makeDate(endDate);
-    const isTimeEnough = timeOnly || end.isSame(start, 'day');
-    const endFormat = hasTime ? format(isTimeEnough ? 'time' : 'full') : format('date');
-    text += ` - ${end.format(endFormat)}`;
+    const isOneDay = end.isSame(start, 'day');
+    const endFormat = hasTime ? format(timeOnly || isOneDay ? 'time' : 'full') : format('date');
+    // calendars store the last day also if it is the first one
+    if (hasTime || !isOneDay) text += ` - ${end.format(endFormat)}`;
   } else if (!timeOnly) {
     const pair = splitDurationString(duration);
     if (pair) text += ` - ${inWords(pair, locale)}`;

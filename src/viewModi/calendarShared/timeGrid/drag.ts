@@ -96,10 +96,8 @@ function moveIntoHours(stored: ScheduledDate, overlay: Slot, days: DaySequence):
 
 function moveIntoAllDayArea(stored: ScheduledDate, { draggedEvent, origin, current }: TimeGridDrag): DateChanges {
   const moved = moveByDays(stored, current.dayIndex - origin.dayIndex);
-  if (draggedEvent.isMultiDayEvent) return moved;
-  // without its time, an event that ends at midnight would cover the next day too
-  const endsAtMidnight = !stored.effectiveEnd.isSame(stored.start, 'day');
-  return { ...moved, hasTime: false, ...(endsAtMidnight && { endDate: null, duration: null }) };
+  // an event of a few hours takes one whole day
+  return draggedEvent.isMultiDayEvent ? moved : { date: moved.date, endDate: null, duration: null, hasTime: false };
 }
 
 /** Returns the changes for dropping an existing event, or null if it has not moved. */
