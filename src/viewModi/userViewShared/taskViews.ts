@@ -8,7 +8,7 @@ import type { AddItemControlConfig } from '../../entries/contracts';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { type Moment, moment } from '../../shared/dateTime';
 import { type Access, CODES, type List } from '../../shared/records';
-import { getEndDate, toDayString } from '../../shared/utils/dates/dates';
+import { getLastMoment, toDayString } from '../../shared/utils/dates/dates';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { rememberRecentLists } from './addonViews';
@@ -135,7 +135,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     showOnlyTime({ listElement, listElements, listEntry }) {
       const start = moment(getEntryValue(listEntry, listElement, 'date'));
       const isOfGroup = listElement.id === listElements.find((element) => frame.getCategoryName(element) === 'Date')?.id;
-      const isInOneDay = getEndDate({ listEntry, listElement }).isSame(start, 'day');
+      const isInOneDay = getLastMoment({ listEntry, listElement }).isSame(start, 'day');
       return isOfGroup && isInOneDay && start.isSameOrAfter(range$.getValue().from);
     },
   };
