@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { makeOperator, request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { organizations } from '../db/tables';
 import { ask, codeOf, connect, makeList, meet, startWith, uuid } from '../testing';
@@ -170,6 +170,17 @@ it('keeps the choices of two administrators who switch different editions or act
     installableApps: { pemmo: false, quillory: false },
     hideActivitiesInMode: { user: true },
   });
+});
+
+it('is named in the mail that invites a new member', async () => {
+  const owner = await signUp(service, 'Olga');
+  const id = await organizationOf(owner);
+  await makeOperator(owner);
+  await owner.request('PUT', `/api/internal/admin/organizations/${id}`, { showAsOrganization: true });
+  await ask(owner, 'PUT', `organizations/${id}`, { name: 'Harbour Works' });
+  await ask(owner, 'POST', `organizations/${id}/members/invites`, { email: 'new.hand@example.com', name: 'Nils' });
+  const mails = (await request(service.url, 'GET', '/mails?to=new.hand@example.com')).body;
+  expect(mails).toContain('Olga wants to work with you in the organization “Harbour Works”.');
 });
 
 it('can restrict access to its lists to its own IP addresses', async () => {

@@ -279,11 +279,17 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   sendMail(email, translate('MAILS.CONFIRM_ADDRESS.SUBJECT'), text, path);
 }
 
-/** Returns who invites with this mail, and says what for: names a list or workspace to which both have access by now, if there is one. */
-function describeInviter({ id, userId, invitedBy }: StoredEmail, substitute: string) {
+/**
+ * Returns who invites with this mail, and says what for: names the organization, or else a list or workspace to which both have access by
+ * now, if there is one.
+ */
+function describeInviter({ id, userId, invitedBy }: StoredEmail, organization?: StoredOrganization) {
   const inviter = caller().user ?? users.get(invitedBy);
   emails.update(id, { invitedBy: inviter?.id });
-  const name = inviter?.fullname ?? substitute;
+  const name = inviter?.fullname ?? organization?.name ?? translate('MAILS.INVITATION.SOMEBODY');
+  const subject = translate('MAILS.INVITATION.SUBJECT', { name });
+  if (inviter && organization?.showAsOrganization)
+    return { subject, wish: translate('MAILS.INVITATION.WISH_WITH_ORGANIZATION', { name, organization: organization.name }) };
   const sees = ({ listId, workspaceId }: StoredAccess) => {
     const holder = { userId: inviter?.id ?? null };
     if (listId) return may(holder, 'getList', 'list', listId);
@@ -294,7 +300,7 @@ function describeInviter({ id, userId, invitedBy }: StoredEmail, substitute: str
   const wish = place
     ? translate('MAILS.INVITATION.WISH_WITH_PLACE', { name, place: place.name })
     : translate('MAILS.INVITATION.WISH', { name });
-  return { subject: translate('MAILS.INVITATION.SUBJECT', { name }), wish };
+  return { subject, wish };
 }
 
 /** Mails an invited person the link to sign up, in the language of the user who invites them. */
@@ -303,16 +309,17 @@ export function mailInvitation(emailId: number) {
   const { email, shortId } = record;
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
-  const { subject, wish } = describeInviter(record, translate('MAILS.INVITATION.SOMEBODY'));
+  const { subject, wish } = describeInviter(record);
   const hint = recordsOf(email).length > 1 ? [translate('MAILS.INVITATION.SIGN_IN')] : [];
   sendMail(email, subject, [wish, translate('MAILS.INVITATION.SIGN_UP'), ...hint].join('\n\n'), `/register?${link}`);
 }
 
 /** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
-export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrganization, 'id' | 'name'>) {
+export function mailMembership(user: StoredUser, organization: StoredOrganization) {
   const record = found(primaryEmailOf(user.id));
   const { email } = record;
-  const { subject, wish } = describeInviter(record, name);
+  const { id, name } = organization;
+  const { subject, wish } = describeInviter(record, organization);
   const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user, email)}`;
   const consequence = user.organizationId === id ? [translate('MAILS.INVITATION.MANAGEMENT', { name })] : [];
   sendMail(email, subject, [wish, translate('MAILS.INVITATION.CHOOSE_PASSWORD'), ...consequence].join('\n\n'), path);
