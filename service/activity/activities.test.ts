@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
 import { inEdition } from '../../tests/fixtures/editions';
 import { makeNotebook } from '../../tests/fixtures/notebook';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
@@ -308,7 +309,7 @@ describe('notifications', () => {
       [`${list.byName.Day.uuid}_date`]: '2027-07-01T22:30:00.000Z',
       [`${list.byName.Day.uuid}_hasTime`]: true,
     });
-    const changes = ['Title of “Peat” in “Things” to “Peat”', 'Weight of “Peat” in “Things” to “1.234,50”'];
+    const changes = ['Title of “Soil” in “Things” to “Peat”', 'Weight of “Peat” in “Things” to “1.234,50”'];
     const texts = [...changes, 'Day of “Peat” in “Things” to “02.07.2027 00:30”'].map((change) => `Ada changed ${change}.`);
     const ofEntry = (await mailsTo(carl)).filter(({ subject }) => subject.includes('“Peat”'));
     expect(ofEntry).toEqual([{ subject: texts[0], text: texts.join('\n\n') }]);
@@ -347,12 +348,15 @@ describe('notifications', () => {
 });
 
 it('does not notify users of data that is withheld from them', async () => {
-  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
-  const { Salary: salary, Title: title } = list.byName;
+  const list = await makeList(ada, [
+    { name: 'Salary', elementcategory: 2 },
+    { name: 'Judge', elementcategory: 14 },
+  ]);
+  const { Salary: salary, Judge: judge, Title: title } = list.byName;
   const filter = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: 'open' }] } };
-  await share(list, eve, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] }, entryRestrictions: { filter } });
+  await share(list, eve, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id, judge.id] }, entryRestrictions: { filter } });
   await ask(eve, 'POST', `users/me/subscriptions/${list.path}`, {});
-  const [secret, open] = [await list.add('secret thing'), await list.add('open thing')];
+  const [secret, open] = [await list.add('secret thing'), await list.add('open thing', { [`${judge.uuid}_persons`]: [eve.id] })];
   for (const { uuid } of [secret, open]) await ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [`${salary.uuid}_number`]: 471142 });
   const hidden = await comment(ada, `${list.path}/entries/${secret.uuid}`, 'secret words');
   await comment(ada, `${list.path}/entries/${open.uuid}`, 'open words');
@@ -373,6 +377,9 @@ it('does not notify users of data that is withheld from them', async () => {
     false,
     false,
   ]);
+  const ofList = answers.notifications.filter(({ listId }: any) => listId === list.id);
+  const { SUBSCRIPTION, LIST_SHARE } = CODES.notificationTypes;
+  expect(ofList.map(({ notificationType }: any) => notificationType)).toEqual([SUBSCRIPTION, SUBSCRIPTION, LIST_SHARE]);
   expect(answers.sync.nextWatermark.updated_at).toBe((await ask(eve, 'GET', `${list.path}/updated-at`)).activities);
   for (const [method, path, body] of [
     ['GET', `${list.path}/activities/${hidden.uuid}`],

@@ -10,6 +10,7 @@ import { entriesByUuid, getEntry } from '../entries/store';
 import { nameInSentence, toReadableText } from '../entries/titles';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
+import { translate } from '../http/translate';
 import { allElementsOf, elements, isVisible, toElement } from '../lists/elements';
 import type { StoredActivity } from './activities';
 import { linkMetadata } from './linkMetadata';
@@ -121,7 +122,8 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
     if (change?.text && entry) return { ...change, text: withReadableTexts(change.text, entry) };
     if (!change?.references) return change;
     // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
-    const namesOf = (value: unknown) => (Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? 'Unavailable entry') : []);
+    const namesOf = (value: unknown) =>
+      Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? translate('ACTIVITIES.UNAVAILABLE_ENTRY')) : [];
     const references = change.references as { valueFrom: unknown; valueTo: unknown };
     const { valueFrom, valueTo } = references;
     return { references: { ...references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };

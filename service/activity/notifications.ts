@@ -3,6 +3,7 @@ import { activityFormatter } from '../../src/shared/activityFormatter';
 import { minimalNewNotificationColumns, originProviders } from '../../src/shared/constants/activities';
 import { usernameToMentionAllUsers } from '../../src/shared/constants/texts';
 import {
+  type Activity,
   type AppType,
   type ChangedData,
   CODES,
@@ -10,6 +11,7 @@ import {
   type Notification,
   type NotificationType,
   type ResourceTag,
+  type ValueChange,
 } from '../../src/shared/records';
 import type { TextId } from '../../src/shared/textIds';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
@@ -37,7 +39,7 @@ import { activities, type StoredActivity, touchActivity } from './activities';
 import { readable, toActivity } from './activityResponses';
 import { type Mail, mails, sendMail } from './mails';
 import { isOfChat, notifications, type StoredNotification } from './notificationStore';
-import { reminders, toReminder } from './reminders';
+import { mayKnow, reminders, toReminder } from './reminders';
 import { findSubscription, follow, followerIdsOf } from './subscriptions';
 
 const { notificationTypes, activityTypes } = CODES;
@@ -54,6 +56,12 @@ function followMovedComment(stored: StoredNotification): StoredNotification {
   if (!moved) return stored;
   const { id: activityId, listId, listEntryId } = moved;
   return followMovedComment({ ...stored, activityId, listId, listEntryId, workspaceId: lists.get(listId)?.workspaceId ?? null });
+}
+
+/** Returns the title that an entry had before this change, if it has got another one. */
+function formerTitle({ changedDataElementId, changedData }: Activity): string | undefined {
+  const change = elements.get(changedDataElementId)?.isPrimary ? (changedData?.text as ValueChange | undefined) : undefined;
+  return change && String(change.valueFromAsString ?? change.valueFrom ?? '');
 }
 
 /** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if its subject is gone or hidden. */
@@ -95,7 +103,7 @@ export function toNotification(given: StoredNotification): Notification | null {
     listShortId: list?.shortId,
     listName: list?.name,
     listEntryShortId: entry?.shortId,
-    listEntryDisplayString: entry ? nameInSentence(entry) : about?.listEntryDisplayString,
+    listEntryDisplayString: (about && formerTitle(about)) ?? (entry ? nameInSentence(entry) : about?.listEntryDisplayString),
     elementName: element?.name ?? about?.elementName,
     elementData: element ? toElement(element).elementData : about?.elementData,
     activityMessage: isReaction ? message : about?.message,
@@ -243,7 +251,8 @@ function addedPeople({ type, listId, listEntryId, elementId, changedData }: Stor
   const entry = type === activityTypes.CREATED_AT && !isMoved && listId && listEntryId ? getEntry(listEntryId) : undefined;
   if (!entry) return new Map();
   const fields = elementsOf(entry.listId).filter(isOfCategory('Persons'));
-  return new Map(fields.flatMap((field) => (getEntryValue(entry, field, 'persons') ?? []).map((person) => [person, field.id] as const)));
+  const added = fields.flatMap((field) => (getEntryValue(entry, field, 'persons') ?? []).map((person) => ({ person, field })));
+  return new Map(added.filter(({ person, field }) => mayKnow(person, field)).map(({ person, field }) => [person, field.id]));
 }
 
 const chatTags: Record<string, NotificationType> = {

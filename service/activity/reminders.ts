@@ -68,7 +68,8 @@ export function toReminder({ id: _, firedFor: __, ...reminder }: StoredReminder)
   };
 }
 
-const mayKnow = (userId: number, element: ListElement) => {
+/** Whether the user can see the field. */
+export const mayKnow = (userId: number, element: ListElement) => {
   const grant = grantOf({ userId }, 'list', element.listId);
   return grant !== null && isVisible(element, grant);
 };
