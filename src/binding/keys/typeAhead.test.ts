@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { holdKeysDuring, runEditCommand, whenComposed } from './typeAhead';
+import { holdKeysDuring, holdLate, record, runEditCommand, whenComposed } from './typeAhead';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -30,6 +30,17 @@ test('Ctrl+End is held with its modifier, and moves the caret to the end of the 
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'End', ctrlKey: true, bubbles: true, cancelable: true }));
   press('s');
   await expect.poll(() => field.value).toBe('one\ntwos');
+});
+
+test('a delayed character has no code of an arrow key or an input method', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  const codes: number[] = [];
+  field.addEventListener('keydown', ({ keyCode }) => codes.push(keyCode));
+  holdKeysDuring(async () => {});
+  for (const key of "'å") holdLate(record(new KeyboardEvent('keypress', { key, keyCode: key.charCodeAt(0) })));
+  await expect.poll(() => field.value).toBe("'å");
+  expect(codes).toEqual([0, 0]);
 });
 
 test('drops keys if their target does not appear, and releases the keyboard', async () => {

@@ -87,10 +87,13 @@ function runDefaultAction(event: KeyboardEvent): boolean {
 const takesHeldKeys = (target: Element | null): target is HTMLElement =>
   isTextField(target) || Boolean(target?.closest('.tavrin-ui-dialog-window, .tavrin-outline__rows, [role="grid"], [role="tree"]'));
 
+/** A `keypress` event has the code of its character instead, which can be that of an arrow key. */
+const getKeyCode = ({ type, key, keyCode }: KeyboardEvent) => (type === 'keypress' && key !== ' ' ? 0 : keyCode);
+
 function playKey(held: KeyboardEvent) {
-  const { key, code, keyCode, repeat, shiftKey, ctrlKey, altKey, metaKey } = held;
+  const { key, code, repeat, shiftKey, ctrlKey, altKey, metaKey } = held;
   const modifiers = { shiftKey, ctrlKey, altKey, metaKey, modifierAltGraph: held.getModifierState('AltGraph') };
-  const event = { key, code, keyCode, repeat, ...modifiers, bubbles: true, cancelable: true };
+  const event = { key, code, keyCode: getKeyCode(held), repeat, ...modifiers, bubbles: true, cancelable: true };
   const isText = isCharacter(held) && !hasCommandKey(held);
   for (const type of isText ? ['keydown', 'keypress'] : ['keydown']) {
     const target = document.activeElement;
