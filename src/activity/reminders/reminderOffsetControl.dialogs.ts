@@ -31,7 +31,7 @@ lazyModule('tavrin.dialogs').component('reminderOffsetControl', {
       const amount$ = ObservableValue<number | string | null>(1);
       const unit$ = ObservableValue(DAY);
       const direction$ = ObservableValue(directions.BEFORE);
-      const isValid$ = computed($scope, [amount$], (amount) => Number.isSafeInteger(Number(amount)) && Number(amount) >= 1);
+      const isValid$ = computed($scope, [amount$], (amount) => /^0*[1-9]\d{0,14}$/.test(String(amount)));
 
       const writeOffset = () => {
         const sign = direction$.getValue().id === directions.AFTER.id ? -1 : 1;

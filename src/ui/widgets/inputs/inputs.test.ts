@@ -206,3 +206,21 @@ test('autofocus waits, selects the text, and can be disabled', async () => {
   expect(document.activeElement).toBe(document.body);
   phone.release();
 });
+
+test('a number does not lose its comma, and pasted lines do not become a single number', async () => {
+  const { element, release } = draw(
+    setUp().injector,
+    '<div><input type="number" tavrin-ui-input /><input inputmode="decimal" tavrin-ui-input /></div>',
+    {},
+  );
+  const [number, decimal] = element.find('input').toArray() as HTMLInputElement[];
+  await userEvent.click(number);
+  await userEvent.keyboard('1,5');
+  expect(number.value).toBe('1.5');
+  await userEvent.click(decimal);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '120\n250\n');
+  decimal.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(decimal.value).toBe('120; 250');
+  release();
+});

@@ -25,6 +25,8 @@ interface Bindings {
   requestExclusiveKeyListenerAccess: string | undefined;
 }
 
+const writesPoint = () => new Intl.NumberFormat().format(1.5).includes('.');
+
 /**
  * Handles the keys of single-line inputs. They only handle Enter and Escape if these keys have an effect. Otherwise, the dialog
  * around them receives the keys.
@@ -141,6 +143,13 @@ module('tavrin.ui.forms').directive(
           );
         }
 
+        /** Browsers drop a comma that is not their own decimal separator, so that "1,5" would become 15. */
+        function typeComma({ originalEvent }: JQuery.TriggeredEvent) {
+          if (input.type !== 'number' || (originalEvent as InputEvent).data !== ',' || !writesPoint()) return;
+          originalEvent!.preventDefault();
+          runEditCommand('insertText', '.');
+        }
+
         function acceptsKey(event: JQuery.TriggeredEvent) {
           if (ShortcutService.isGlobalSearch(event) || bindings.requestExclusiveKeyListenerAccess === 'always') return true;
           const keyCode = event.keyCode ?? event.which;
@@ -156,6 +165,7 @@ module('tavrin.ui.forms').directive(
           .on('keydown', onKeyDown)
           .on('input textinput', onInput)
           .on('paste', pasteLines)
+          .on('beforeinput', typeComma)
           .on('focusin', ($event) => {
             // jQuery also calls this for an input that cannot be focused, such as in a dialog that is closing
             if (document.activeElement !== input) return;
