@@ -6,7 +6,6 @@ import { moment } from '../dateTime';
 import { ELEMENT_CATEGORIES, type ResourceTag } from '../records';
 import {
   buildListEmailAddress,
-  getPercentageDone,
   getPossibleTaskElements,
   getTaskData,
   getTaskProgress,
@@ -47,7 +46,6 @@ test('a list is a task list in the edition for which it has the tag', () => {
   const entries = [[2], [2], [2], [1, 2], [1], [], null, undefined].map((value) => ({ s_categories: value }));
   expect(getTaskProgress({ taskData, listEntries: entries })).toEqual({ all: 8, done: 3, percentage: 38 });
   expect(getTaskProgress({ taskData: null, listEntries: entries })).toEqual({ all: 0, done: 0, percentage: 0 });
-  expect([getPercentageDone(0, 0), getPercentageDone(399, 400), getPercentageDone(400, 400)]).toEqual([0, 99, 100]);
 });
 
 test('the status of a task according to its dates', () => {

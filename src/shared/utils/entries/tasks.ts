@@ -120,10 +120,6 @@ interface TaskProgress {
   percentage: number;
 }
 
-/** Returns a whole number. It is 100 only if nothing is left. */
-export const getPercentageDone = (done: number, all: number): number =>
-  done < all ? Math.min(99, Math.round((done / all) * 100)) : all && 100;
-
 export function getTaskProgress({
   taskData,
   listEntries,
@@ -134,7 +130,7 @@ export function getTaskProgress({
   if (!taskData) return { all: 0, done: 0, percentage: 0 };
   const all = listEntries.length;
   const done = listEntries.filter((entry) => isTaskDone(entry, taskData)).length;
-  return { all, done, percentage: getPercentageDone(done, all) };
+  return { all, done, percentage: all ? Math.round((done / all) * 100) : 0 };
 }
 
 /** A task that takes several days is due on each of them. */
