@@ -13,6 +13,7 @@ import {
   formatLongDay,
   formatMonthAndYear,
   getDateDisplayString,
+  getDurationDiff,
   getEndDate,
   getNumberOfSpanningDays,
   getTimeSpanInDays,
@@ -109,6 +110,8 @@ test('the end of an entry and the days on which it is shown', () => {
   }
   expect(getEndDate(value(null)).isValid()).toBe(false);
   expect(getNumberOfSpanningDays(value(null))).toBe(0);
+  expect(getDurationDiff(value(null))).toBeNaN();
+  expect(getDurationDiff({ ...value('2024-03-04', { endDate: '2024-03-06' }), unit: 'days' })).toBe(2);
   const trip = value('2024-03-08T18:00:00Z', { endDate: '2024-03-10T09:00:00Z', hasTime: true });
   expect(getTimeSpanInDays(trip).end?.format('YYYY-MM-DD')).toBe('2024-03-10');
   expect([isAllDay(value('2024-03-04', { duration: '3 day' })), isAllDay(value('2024-03-04', { endDate: '2024-03-06' }))]).toEqual([

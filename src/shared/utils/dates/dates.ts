@@ -210,6 +210,12 @@ const endDateParameters = {
   timezone: { type: ['string', 'undefined', 'null'] },
 } as const;
 
+const diffParameters = {
+  listEntry: { type: 'object' },
+  listElement: { type: 'object' },
+  unit: { type: 'string', default: 'ms' },
+} as const;
+
 const wholeDayUnits = new Set(['day', 'week', 'month', 'quarter', 'year']);
 
 /** Returns the end of the entry's date. Returns an invalid date if it has no start. The duration takes precedence over the end. */
@@ -233,6 +239,13 @@ export function getLastMoment(parameters: DateOfEntry & { timezone?: string | nu
   const end = getEndDate(parameters);
   const { date, hasTime } = getDateValue(parameters);
   return hasTime === true && end.isAfter(date) ? end.subtract(1, 'ms') : end;
+}
+
+/** Returns the difference between end and start in whole units, or NaN without a start. */
+export function getDurationDiff(parameters: DateOfEntry & { unit?: unitOfTime.Diff }): number {
+  const { listEntry, listElement, unit } = validateParameters(parameters, diffParameters);
+  const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date);
+  return getEndDate({ listEntry, listElement }).diff(start, unit as unitOfTime.Diff);
 }
 
 /** Returns the number of calendar days that the entry overlaps, or 0 without a start. */
