@@ -68,7 +68,7 @@ function readTable(source: CsvSource) {
   const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
   const { settings, timezone } = caller().user!;
   const names = nameColumns(header, count);
-  const types = proposeTypes(rows, count, { settings, timezone });
+  const types = proposeTypes(rows, names, { settings, timezone });
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
   const primary = filled.find((index) => types[index] === textColumn) ?? filled[0] ?? 0;

@@ -42,19 +42,36 @@ export const textColumn: ColumnType = {
 const isCode = (digits: string) =>
   /^(?:\+|-?0\d|-?\.)|\D$|^\d{3} \d{3} \d{3}$|^-?\d{11,}$/.test(digits) || digits.replace(/^\D*0[.,]?0*|\D/g, '').length > 17;
 
-/** Shorter phone numbers, such as 2125550123, could also be amounts. But these do not all have nine or ten digits. */
-const areCodes = (cells: readonly string[]) => [/^\d{9}$/, /^\d{10}$/].some((pattern) => cells.every((cell) => pattern.test(cell.trim())));
+/**
+ * Shorter codes look like amounts, so the name of their column has to say what they are. As numbers they would be shown as 2,125,550,123.00,
+ * 10,115.00 and 2,024.00.
+ */
+const codes: readonly { name: RegExp; digits: RegExp }[] = [
+  {
+    name: /t[eé]l[eé](?:ph|f)o|\b(?:phone|t[eé]l\b|fax|mobile?\b|m[oó]vil|handy|cell\b|cellulare|celular)|телефон|電話|电话|手机|전화/i,
+    digits: /^\d{7,}$/,
+  },
+  { name: /.(?:number|nummer|\b(?:no|nr|id))\.?$/i, digits: /^\d{9,}$/ },
+  {
+    name: /\b(?:zip|plz|cep)\b|post(?:al)? ?code|postleitzahl|c[oó]d(?:e|ice|igo) postale?|индекс|郵便番号|邮编|邮政编码|우편번호/i,
+    digits: /^\d{4,9}$/,
+  },
+  { name: /^(?:(?:\p{L}+ )?year|\p{L}*jahr|ann[ée]e|a[ñn]o|anno|год|年|年度|年份|연도|년도)$/iu, digits: /^[12]\d{3}$/ },
+];
+
+const areCodes = (cells: readonly string[], column: string) =>
+  codes.some(({ name, digits }) => name.test(column) && cells.every((cell) => digits.test(cell.trim())));
 
 /** Finds the currency as our exports write it, "CHF 12.50". Without a sign, it could be any code in front of a number. */
 const findSymbol = (cell: string) =>
   currencies.find(({ symbol }) => cell.startsWith(`${symbol} `) && /\d[.,]\d\d+$/.test(cell))?.symbol ?? /[$€£¥]/.exec(cell)?.[0];
 
-function numberColumn(cells: readonly string[], { settings }: Reader): ColumnType {
+function numberColumn(cells: readonly string[], { settings }: Reader, name: string): ColumnType {
   const symbol = findSymbol(cells[0]);
   const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
   const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
   const format = findDecimalFormat(cells, settings.decimalFormat, { elementData });
-  const hasCodes = areCodes(cells);
+  const hasCodes = areCodes(cells, name);
   return {
     category: 'Number',
     elementData,
@@ -79,21 +96,22 @@ function dateColumn(cells: readonly string[], { settings, timezone }: Reader): C
   };
 }
 
-export function proposeType(cells: readonly (string | undefined)[], reader: Reader): ColumnType {
+export function proposeType(cells: readonly (string | undefined)[], reader: Reader, name = ''): ColumnType {
   const filled = uniq(cells).filter((cell): cell is string => Boolean(cell?.trim()));
   if (!filled.length) return textColumn;
-  return [numberColumn(filled, reader), dateColumn(filled, reader)].find(({ read }) => filled.every(read)) ?? textColumn;
+  return [numberColumn(filled, reader, name), dateColumn(filled, reader)].find(({ read }) => filled.every(read)) ?? textColumn;
 }
 
 /** The rows by which the formats of a file are found. */
 const SAMPLE = 1000;
 
-export function proposeTypes(rows: readonly (readonly string[])[], count: number, { settings, timezone }: Reader): ColumnType[] {
+export function proposeTypes(rows: readonly (readonly string[])[], names: readonly string[], { settings, timezone }: Reader): ColumnType[] {
   const propose = (formats: Reader['settings']) =>
-    Array.from({ length: count }, (_, index) =>
+    names.map((name, index) =>
       proposeType(
         rows.map((row) => row[index]),
         { settings: formats, timezone },
+        name,
       ),
     );
   const types = propose(settings);

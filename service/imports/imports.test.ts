@@ -36,8 +36,7 @@ it.each<[string[], string, object]>([
   [['01067', '10115'], 'Textfield', { text: '01067' }],
   [['12345678901234567890'], 'Textfield', {}],
   [['491511234567'], 'Textfield', { text: '491511234567' }],
-  [['2125550123', '2125550199'], 'Textfield', { text: '2125550123' }],
-  [['2125550123', '12000'], 'Number', { number: 2125550123 }],
+  [['150000000', '250000000'], 'Number', { number: 150000000 }],
   [['491,511,234,567.00'], 'Number', { number: 491511234567 }],
   [['0.00333333333333333'], 'Number', { number: 0.00333333333333333 }],
   [['CHF 12.50', 'CHF 3.125'], 'Number', { number: 12.5 }],
@@ -58,6 +57,16 @@ it.each<[string[], string, object]>([
     return [type.category, type.read(cells[0])];
   });
   expect(result).toMatchObject([category, first]);
+});
+
+it.each<[string, string[], string[]]>([
+  ['2125550123', ['Phone', 'Work phone', 'Téléphone', 'Customer no.', 'Kundennummer'], ['Budget', 'Smartphones', 'Immobilien', 'Casino']],
+  ['10115', ['Zip', 'PLZ', 'Postal code'], ['Postage', 'Invoices']],
+  ['2024', ['Year', 'Baujahr', 'Fiscal year'], ['Hours', 'Costs per year', 'Jahresumsatz']],
+])('reads %s as a code only in columns whose name says so', (cell, ofCodes, ofNumbers) => {
+  const categoryOf = (name: string) => proposeType([cell], { settings: {} }, name).category;
+  expect(ofCodes.filter((name) => categoryOf(name) !== 'Textfield')).toEqual([]);
+  expect(ofNumbers.filter((name) => categoryOf(name) !== 'Number')).toEqual([]);
 });
 
 it('a CSV text with quotes, line breaks, a byte-order mark and semicolons becomes a list, whose export can be imported with the same values', async () => {
