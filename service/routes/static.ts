@@ -4,7 +4,7 @@ import { escapeMarkup } from '../../src/shared/utils/html';
 import { mails } from '../activity/mails';
 import { caller } from '../http/caller';
 import { filledText, optional, text } from '../http/parameters';
-import { pageWithScript, plainPage } from '../http/replies';
+import { pageWithScript, plainPage, redirect } from '../http/replies';
 import { route } from '../http/route';
 import { receiveMail } from '../lists/inboundMail';
 import { deliveries } from '../lists/webhooks';
@@ -13,6 +13,10 @@ const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with p
     <p>This page and the client come from the server on this machine. <a href="/">Open Tavrin</a></p>
     <h2>Help and tutorials</h2>
     <p>The <a href="/documentation">documentation</a> explains lists, fields, views and sharing.</p>
+    <h2 id="apps">Apps</h2>
+    <p>Tavrin runs in the browser of every computer, tablet and phone. Most browsers can install it from their menu.</p>
+    <h2 id="integrations">Integrations</h2>
+    <p>Each list offers add-ons for calendars, e-mail and webhooks. Programs of your own use the <a href="docs/api">API</a>.</p>
     <h2>Support</h2>
     <p>Ask whoever runs this server. It sends no e-mail: what it would send is under <a href="/mails">Mails</a>.</p>
     <h2>Terms of service and privacy policy</h2>
@@ -40,7 +44,14 @@ const MAIL_FORM = `<details>
 export default [
   route('GET /about-us', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
   // the client's links to the operator's web site: `/about-us/<language>/?page_id=…`
-  route('GET /about-us/:language', 'public', { handle: () => plainPage('About Tavrin', ABOUT) }),
+  route('GET /about-us/:language', 'public', {
+    query: { page_id: optional(text) },
+    handle({ query: { page_id = '' } }) {
+      if (['documentation', 'tutorials'].includes(page_id)) return redirect('/documentation');
+      const section = ['apps', 'integrations'].find((id) => page_id.endsWith(id));
+      return section ? redirect(`/about-us#${section}`) : plainPage('About Tavrin', ABOUT);
+    },
+  }),
 
   route('GET /trello', 'public', {
     handle: () =>

@@ -111,7 +111,6 @@ test('the documentation is a published list, which opens without an account on t
   service,
 }) => {
   await page.goto('/about-us/en/?page_id=tutorials');
-  await page.getByRole('link', { name: 'documentation' }).click();
   await titles(page).filter({ hasText: 'Sharing' }).click();
   await expect(details(page).locator('strong')).toHaveText('published');
 
