@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
-import { findRole } from '../sharing/accessRules';
+import { findRole, restrictionsOf } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
 const { FORBIDDEN, NOT_FOUND } = TavrinErrorCodes;
@@ -110,9 +110,11 @@ lazyModule('tavrin.organization.settings').factory(
             });
           },
 
-        getRoleTitle(roleId) {
+        getRoleTitle(roleId, restrictions = {}) {
           const role = findRole(roleId);
-          return role ? $translate.instant(role.translateId) : '';
+          if (!role) return '';
+          const names = restrictionsOf(restrictions).map((id) => $translate.instant(id));
+          return $translate.instant(role.translateId) + (names.length > 0 ? ` (${names.join(', ')})` : '');
         },
         getUserRoleTitle: ({ roleId }) => service.getRoleTitle(roleId) || $translate.instant('ORGANIZATION_GUEST'),
 

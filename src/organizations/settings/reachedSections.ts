@@ -17,7 +17,7 @@ export function makeReachedSections(
     id: resource.id,
     resource,
     name,
-    info: [getRoleTitle(resource.roleId), ...getEditions(resource).map((edition) => edition.name)].filter(Boolean).join(' · '),
+    info: [getRoleTitle(resource.roleId, resource), ...getEditions(resource).map((edition) => edition.name)].filter(Boolean).join(' · '),
     editions: getEditions(resource),
   });
   const workspaces$ = computed(scope, [reached$], ({ workspaces }) => workspaces.map((each) => toRow(each, getWorkspaceName(each))));

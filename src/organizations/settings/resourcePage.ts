@@ -153,7 +153,8 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           if (!resource) return;
           const isYours = resource.created_by === AuthenticationService.getCurrentUserId();
           await settings.confirm(['TRANSFER_OWNERSHIP_DIALOG.HEADING', texts.transfer], {
-            values: { name: name$.getValue(), user: user.fullname, isYours },
+            // all candidates belong to the organization
+            values: { name: name$.getValue(), user: user.fullname, isYours, mayMove: false },
           });
           await settings.save(state, model.transferOwnership({ userId: user.id }));
         }),

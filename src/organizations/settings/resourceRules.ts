@@ -1,5 +1,5 @@
 /** Determines who has access to what in a snapshot of an organization's resources. */
-import { groupBy, intersection, maxBy, sortBy } from 'lodash-es';
+import { groupBy, intersection, maxBy, pick, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
@@ -57,7 +57,8 @@ function findReached({ workspaces, lists, accesses }: OrganizationResources, isH
     held.filter(({ accessType }) => accessType === accessTypes.LIST),
     'listId',
   );
-  const withRole = <Resource>(resource: Resource, access: Access | undefined) => (access ? [{ ...resource, roleId: access.roleId }] : []);
+  const withRole = <Resource>(resource: Resource, access: Access | undefined) =>
+    access ? [{ ...resource, ...pick(access, 'roleId', 'entryRestrictions', 'elementRestrictions') }] : [];
 
   function findForList(list: List): Access | undefined {
     const ofList = byList[list.id] ?? [];

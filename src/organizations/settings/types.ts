@@ -6,6 +6,7 @@ import type { TextId } from '../../shared/textIds';
 import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle, DialogOptions } from '../../ui/contracts';
 import type { ManagedOrganization } from '../contracts';
+import type { AccessValues } from '../sharing/accessRules';
 
 interface WithOrganization {
   organization$: ReadOnlyObservableValue<ManagedOrganization>;
@@ -39,7 +40,8 @@ export interface OrganizationSettingsService {
   showError(error: unknown, titleId: TextId): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
   withError<Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>): (...parameters: Parameters) => void;
-  getRoleTitle(roleId: string | null | undefined): string;
+  /** Also names the parts of a list to which the access is restricted. */
+  getRoleTitle(roleId: string | null | undefined, restrictions?: Partial<AccessValues>): string;
   /** Returns the role in the organization, or "Guest". */
   getUserRoleTitle(user: { roleId?: string | null }): string;
   toEdition(type: AppType): Edition;

@@ -2,6 +2,7 @@ import { isEqual, sortBy, uniqBy } from 'lodash-es';
 import { accessProviders } from '../../shared/constants/access';
 import type { Access, RoleId } from '../../shared/records';
 import { type Role, type RoleScope, roles } from '../../shared/roles';
+import type { TextId } from '../../shared/textIds';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 
 export const findRole = (roleId: string | null | undefined): Role | undefined =>
@@ -77,3 +78,9 @@ export function buildIFrameSnippet(link: string): string {
   const fallback = `<a href="${href}" target="_blank">Your browser doesn't support iframes. Click here to open the content in a new tab.</a>`;
   return `<iframe src="${href}" style="${style}" allowfullscreen>${fallback}</iframe>`;
 }
+
+/** The ids of the texts that say to which part of a list an access is restricted. */
+export const restrictionsOf = ({ entryRestrictions, elementRestrictions }: Partial<AccessValues>): TextId[] => [
+  ...(entryRestrictions ? (['ENTRY_RESTRICTIONS'] as const) : []),
+  ...(elementRestrictions ? (['ELEMENT_RESTRICTIONS'] as const) : []),
+];

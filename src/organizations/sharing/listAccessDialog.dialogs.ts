@@ -8,7 +8,15 @@ import { TavrinControlsShared } from '../../shared/constants';
 import { moment } from '../../shared/dateTime';
 import type { Access, OrganizationGroup, User, Workspace } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf, valuesOfNarrowed } from './accessRules';
+import {
+  findRole,
+  getExpirationState,
+  isPublicAccess,
+  mergeMemberAccesses,
+  passwordAccessesOf,
+  restrictionsOf,
+  valuesOfNarrowed,
+} from './accessRules';
 import { alreadyReported, followAccesses, followNarrowedAccesses } from './memberRows';
 import { makeMemberSections } from './memberSections';
 
@@ -51,8 +59,9 @@ lazyModule('tavrin.dialogs').factory(
       function getAccessSubtitle(access?: Access): string {
         const role = findRole(access?.roleId);
         if (!access || !role) return '';
-        const restrictions = [access.entryRestrictions && 'ENTRY_RESTRICTIONS', access.elementRestrictions && 'ELEMENT_RESTRICTIONS'];
-        const names = restrictions.flatMap((id) => (id ? $translate.instant(id) : [])).join(', ');
+        const names = restrictionsOf(access)
+          .map((id) => $translate.instant(id))
+          .join(', ');
         return $translate.instant(role.translateId) + (names && ` (${names})`);
       }
 

@@ -46,7 +46,8 @@ lazyModule('tavrin.dialogs')
           },
           transferOwnershipOfWorkspace({ workspace, user }) {
             const action = TavrinStore.workspace({ id: workspace.id }).transferOwnership({ userId: user.id });
-            const words = SharedAppLogic.getWorkspaceInterpolateParams(workspace);
+            const mayMove = user.organizationId !== workspace.organizationId;
+            const words = { ...SharedAppLogic.getWorkspaceInterpolateParams(workspace), mayMove };
             return $q.when(transfer(workspace, user, action, 'TRANSFER_OWNERSHIP_DIALOG.CONFIRM_WORKSPACE', words));
           },
         };
