@@ -154,7 +154,7 @@ it('keeps the actions before a failed one, stops after too many failures, mails 
   expect(await rule.errors()).toEqual(Array(limit + 1).fill('The entry is archived and cannot be changed.'));
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
-  expect(body.match(/<h2>Rule: .*/g)).toEqual(['<h2>Rule: Wegen Fehlläufen angehalten</h2>']);
+  expect(body.match(/<h2>.*Rule.*/g)).toEqual(['<h2>Die Automatisierung „Rule“ wurde wegen Fehlläufen angehalten.</h2>']);
   for (const part of ['Der Eintrag ist archiviert', `href="${service.url}/c/`]) expect(body).toContain(part);
   await ask(ada, 'PUT', 'users/me/settings', { language: 'en' });
   expect(Object.keys((await rule.runs())[0].changedData.context.actions)).toEqual([archive.uuid]);

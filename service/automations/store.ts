@@ -46,8 +46,9 @@ function mailStop({ name, ownerId, watchedListId }: StoredAutomation, { error }:
   if (!address || caller().user?.id === ownerId) return;
   seenBy(owner, () => {
     const reason = error.descriptionId ? translate(error.descriptionId as Refusal, error.descriptionValues) : error.message;
-    const text = [reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
-    sendMail(address, `${name}: ${translate('AUTOMATION_STOPPED_TITLE')}`, text, list && `/c/${list.shortId}`);
+    const subject = translate('MAILS.AUTOMATION_STOPPED', { name });
+    const text = [subject, reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
+    sendMail(address, subject, text, list && `/c/${list.shortId}`);
   });
 }
 
