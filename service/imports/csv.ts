@@ -8,6 +8,8 @@ import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
 import { caller } from '../http/caller';
 import { describedFailure, type Refusal } from '../http/errors';
+import { type DefaultName, defaultName } from '../lists/defaultNames';
+import { systemFields } from '../lists/elementChanges';
 import { categoryIdOf } from '../lists/elements';
 import { makeList } from '../lists/lists';
 import { type ColumnType, proposeTypes, textColumn, titleColumn } from './csvColumns';
@@ -57,8 +59,22 @@ function nameColumns(header: readonly string[], count: number): string[] {
   return [...names];
 }
 
+/**
+ * Returns the columns that our own exports have besides the fields of a list: the new list has such values of its own. Lists have the names in
+ * the language of whoever created them.
+ */
+function findSystemColumns([header, ...rows]: readonly (readonly string[])[]): number[] {
+  const find = (name: DefaultName) => header.findIndex((title) => title === name || title === defaultName(name));
+  const columns = Object.values(systemFields).map(find);
+  if (header[0] !== 'Id' || columns.includes(-1)) return [];
+  const isUnused = (column: number) => column >= 0 && !rows.some((row) => row[column]);
+  return [0, ...columns, ...[find('Checklists'), find('Comments')].filter(isUnused)];
+}
+
 function readTable(source: CsvSource) {
-  const { data, rowNumbers, delimiter } = parseRows(source);
+  const { data: all, rowNumbers, delimiter } = parseRows(source);
+  const left = source.shouldUseFirstRowAsHeader ? findSystemColumns(all) : [];
+  const data = left.length ? all.map((row) => row.filter((_cell, column) => !left.includes(column))) : all;
   const header = source.shouldUseFirstRowAsHeader ? data[0] : [];
   const count = header.length || data.reduce((most, row) => Math.max(most, row.length), 0);
   if (count > MAXIMAL_COLUMNS) throw unreadable('ERRORS.CSV_COLUMNS', { count: MAXIMAL_COLUMNS });

@@ -80,7 +80,11 @@ it('a CSV text with quotes, line breaks, a byte-order mark and semicolons become
   const [told] = (await ask(ada, 'GET', `lists/${list.id}/activities`)).activities;
   expect(told).toMatchObject({ type: CODES.activityTypes.IMPORTED_AT, bulk_rowcount: 2 });
   const exported = await ask(ada, 'GET', `lists/${list.id}/export?exportFormat=csv&dateFormat=MM/DD/YYYY`);
-  expect(await read(await importCsv(exported.string))).toEqual(expected);
+  const again = await importCsv(exported.string);
+  expect(await read(again)).toEqual(expected);
+  const namesOf = async ({ id }: { id: number }) =>
+    (await ask(ada, 'GET', `lists/${id}/elements`)).map(({ name }: { name: string }) => name);
+  expect(await namesOf(again)).toEqual(await namesOf(list));
 });
 
 it.each([

@@ -240,7 +240,7 @@ export function deleteElement(element: ListElement): void {
   elements.remove(element.id);
 }
 
-const systemFields: Partial<Record<ElementCategory['name'], DefaultName>> = {
+export const systemFields: Partial<Record<ElementCategory['name'], DefaultName>> = {
   Created_at: 'Created at',
   Updated_at: 'Changed at',
   Deprecated_at: 'Removed at',
