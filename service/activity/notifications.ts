@@ -141,7 +141,8 @@ interface News {
   message?: string;
 }
 
-const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; appTypes: AppType[] } => {
+/** Returns the edition in which something was made, and all that show it. */
+export const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; appTypes: AppType[] } => {
   const owner = tags.find(({ isOwner }) => isOwner) ?? tags[0];
   return { appType: owner?.appType ?? 'fendra', appTypes: [...new Set(tags.map(({ appType }) => appType))] };
 };

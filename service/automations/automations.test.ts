@@ -138,7 +138,7 @@ it('runs only for watched fields, and for filters only when an entry starts to m
 });
 
 it('keeps the actions before a failed one, stops after too many failures, mails why, and runs again after a reset', async () => {
-  const list = await makeList(ada);
+  const list = await makeList(ada, [], { headers: { 'tavrin-app-type': 'corvano' } });
   const archive = steps.buildDeprecateEntryAction({ entryIdentifiers: triggerEntry });
   const rule = await automate(onCreated(list), archive, change(list, { Title: text('Too late') }), comment);
   const limit = CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT;
@@ -155,7 +155,7 @@ it('keeps the actions before a failed one, stops after too many failures, mails 
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
   expect(body.match(/<h2>.*Rule.*/g)).toEqual(['<h2>Die Automatisierung „Rule“ wurde wegen Fehlläufen angehalten.</h2>']);
-  for (const part of ['Der Eintrag ist archiviert', `href="${service.url}/c/`]) expect(body).toContain(part);
+  for (const part of ['Der Eintrag ist archiviert', `href="${service.url.replace('//', '//corvano.')}/c/`]) expect(body).toContain(part);
   await ask(ada, 'PUT', 'users/me/settings', { language: 'en' });
   expect(Object.keys((await rule.runs())[0].changedData.context.actions)).toEqual([archive.uuid]);
   expect(Object.keys(await list.byTitle())).toHaveLength(2);

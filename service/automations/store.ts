@@ -5,7 +5,7 @@ import { isActive } from '../access/rights';
 import { activities, addActivity } from '../activity/activities';
 import { toActivity } from '../activity/activityResponses';
 import { sendMail } from '../activity/mails';
-import { settingsOf } from '../activity/notifications';
+import { editionsOf, settingsOf } from '../activity/notifications';
 import { toUser } from '../auth/people';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
@@ -48,7 +48,8 @@ function mailStop({ name, ownerId, watchedListId }: StoredAutomation, { error }:
     const reason = error.descriptionId ? translate(error.descriptionId as Refusal, error.descriptionValues) : error.message;
     const subject = translate('MAILS.AUTOMATION_STOPPED', { name });
     const text = [subject, reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
-    sendMail(address, subject, text, list && `/c/${list.shortId}`);
+    const { appType } = editionsOf(list?.resourceTags ?? []);
+    sendMail(address, subject, text, list && `/c/${list.shortId}`, { appType });
   });
 }
 
