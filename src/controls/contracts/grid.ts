@@ -1,7 +1,7 @@
 /** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
 import type { Unsubscribe } from '../../binding/contracts';
 import type { HeldKey } from '../../binding/keys/typeAhead';
-import type { List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
+import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import type { VirtualScrollerApi } from '../../ui/contracts';
 
 export interface CellMove {
@@ -71,8 +71,8 @@ export interface OpenValueDialog {
 }
 
 export interface ValueDialogs {
-  /** With `isQuickEdit`, plain text on a single line is edited without a header. */
-  text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
+  /** `text` is what the user has already typed. With `isQuickEdit`, plain text on a single line is edited without a header. */
+  text(target: ValueTarget & { text?: string; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
   /** For numbers and links. */
   line(target: ValueTarget): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;

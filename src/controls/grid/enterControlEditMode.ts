@@ -3,25 +3,17 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategoryName } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { OpenValueDialog } from '../contracts';
-import { getTextType } from './clipboardValues';
 
 lazyModule('tavrin.controls.grid').factory(
   'enterControlEditMode',
   inject(['$translate', 'TavrinStore', 'ValueDialogs'], ($translate, TavrinStore, dialogs) => async (cell) => {
     const target = { ...cell, listEntry: TavrinStore.withOwnChanges(cell.listEntry) };
-    const { list, listEntry, listElement } = target;
+    const { list, listElement } = target;
     const openControl = () => dialogs.control({ ...target, addsIfEmpty: true });
 
     const editors: Partial<Record<ElementCategoryName, () => OpenValueDialog>> = {
-      Textfield: () =>
-        dialogs.text({
-          ...target,
-          text: getEntryValue(listEntry, listElement, 'text') ?? '',
-          textType: getTextType({ listEntry, listElement }),
-          isQuickEdit: true,
-        }),
+      Textfield: () => dialogs.text({ ...target, isQuickEdit: true }),
       Link: () => dialogs.line(target),
       Number: () => dialogs.line(target),
       Date: () => dialogs.date(target),

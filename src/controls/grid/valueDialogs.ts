@@ -19,6 +19,7 @@ import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+import { getTextType } from './clipboardValues';
 import { type EditorKind, findMove } from './goOn';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
@@ -172,13 +173,15 @@ lazyModule('tavrin.controls.grid').factory(
       }
 
       const dialogs: ValueDialogs = {
-        text({ text, textType, isFullScreen = false, isQuickEdit = false, ...target }) {
+        text({ text: typed, isFullScreen = false, isQuickEdit = false, ...target }) {
           const { listElement, listEntry } = target;
+          const textType = getTextType(target);
           const readText = (entry: ListEntry): TextValue => ({
             text: getEntryValue(entry, listElement, 'text') ?? '',
             textType: getEntryValue(entry, listElement, 'textType') ?? textType,
           });
           const stored = readText(listEntry);
+          const text = typed ?? stored.text;
           const isOneLine = isQuickEdit && textType === textTypes.PLAIN && !text.includes('\n');
 
           function startEdit(scope: angular.IScope, show: (text: TextValue) => void): TextEdit {
@@ -193,7 +196,7 @@ lazyModule('tavrin.controls.grid').factory(
                 const formerValues = isOneLine ? undefined : toEntryValues(listElement, former);
                 save(target, toEntryValues(listElement, typed), formerValues).then(undefined, noop);
               },
-              reopen: () => void dialogs.text({ ...target, text: stored.text, textType, isQuickEdit }),
+              reopen: () => void dialogs.text({ ...target, isQuickEdit }),
             });
             // the cell passes on what was typed into it
             if (text !== stored.text) edit.setText({ text, textType });
@@ -210,7 +213,7 @@ lazyModule('tavrin.controls.grid').factory(
             startEdit,
             reopen(draft) {
               $injector.get('TextDrafts').set(entryTextPlace(listEntry, listElement), draft);
-              dialogs.text({ ...target, text: stored.text, textType, isFullScreen, isQuickEdit });
+              dialogs.text({ ...target, isFullScreen, isQuickEdit });
             },
             text,
             textType,
@@ -279,10 +282,8 @@ lazyModule('tavrin.controls.grid').factory(
             onUnreadable: (text) => void CellTexts.write(target, text),
           });
           return show(target, dialog, { kind: 'form' }, async (result) => {
-            CellTexts.forgetUnsaved(target);
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid });
-            const isChanged = Object.entries(updates).some(([key, value]) => !isEqual(value ?? null, listEntry[key as never] ?? null));
-            if (isChanged) await save(target, updates);
+            await CellTexts.write(target, updates);
             if (!result.date || (!oldReminder && !result.reminder)) return;
             // If the entry has just been created, its id is not in the record yet.
             const entryId = listEntry.id ?? (await entryModel(target).load()).id;

@@ -21,19 +21,15 @@ const isOn = ({ target }: Event, selector: string) => Boolean((target as Element
 export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
   const isOnMobile = $injector.get('tavrinIsOnMobile');
   const fullScreenTitle = $injector.get('$translate').instant('TABLE_VIEW.OPEN_TEXT_EDITOR');
-  const getText = (cell: TableCell) => cell.read('text') ?? '';
-  const getTextType = (cell: TableCell) =>
-    cell.read('textType') ?? (cell.element.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
-
-  function openDialog(cell: TableCell, text: string, isFullScreen = false) {
-    cell.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text, textType: getTextType(cell), isFullScreen }));
-  }
+  const openDialog = (cell: TableCell, options: { text?: string; isFullScreen?: boolean } = {}) =>
+    cell.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, ...options }));
 
   function resumeDraft(cell: TableCell): boolean {
-    const [key, text] = [entryTextPlace(cell.listEntry, cell.element), getText(cell)];
+    const key = entryTextPlace(cell.listEntry, cell.element);
+    const textType = cell.read('textType') ?? (cell.element.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
     const hasDraft =
-      $injector.get('TextDrafts').get(key) && $injector.get('TextEditing').hasDraft(key, { text, textType: getTextType(cell) });
-    if (hasDraft) openDialog(cell, text);
+      $injector.get('TextDrafts').get(key) && $injector.get('TextEditing').hasDraft(key, { text: cell.read('text') ?? '', textType });
+    if (hasDraft) openDialog(cell);
     return Boolean(hasDraft);
   }
 
@@ -51,18 +47,18 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
       event.preventDefault();
       const fakeListEntry = cell.context.navigation.getCurrentFakeListEntry();
       if (fakeListEntry?.uuid === cell.listEntry.uuid) void cell.context.navigation.createConfirmedEntry(fakeListEntry);
-      openDialog(cell, getText(cell), true);
+      openDialog(cell, { isFullScreen: true });
     },
 
     resumeDraft,
     setToEdit(cell) {
       if (resumeDraft(cell)) return;
-      if (isOnMobile || !$injector.get('CellTexts').isOneLine(cell.getTarget())) return openDialog(cell, getText(cell));
+      if (isOnMobile || !$injector.get('CellTexts').isOneLine(cell.getTarget())) return openDialog(cell);
       const input = cell.showInput();
       input.addEventListener('keydown', (event) => {
         if (event.key !== 'Enter' || !event.shiftKey) return;
         event.preventDefault();
-        openDialog(cell, `${input.value}\n\n`);
+        openDialog(cell, { text: `${input.value}\n\n` });
       });
     },
   };
