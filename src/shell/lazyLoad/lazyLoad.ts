@@ -1,5 +1,5 @@
+import { holdTextForDialog } from '../../binding/keys/typedTooEarly';
 import { getFocused } from '../../binding/utils/focus';
-import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
 import { unlessLeft } from '../../binding/utils/unlessLeft';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';

@@ -1,7 +1,7 @@
+import { holdTextForDialog } from '../../binding/keys/typedTooEarly';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
-import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
 import { unlessLeft } from '../../binding/utils/unlessLeft';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';

@@ -1,5 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
+import { holdTextForDialog } from '../../binding/keys/typedTooEarly';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { GlobalShortcutsService } from '../contracts';

@@ -1,4 +1,4 @@
-import { getFocused, isForInputMethod, isTextField } from './focus';
+import { getFocused, isForInputMethod, isTextField } from '../utils/focus';
 
 /** In milliseconds. */
 const longestLoad = 10_000;
@@ -15,7 +15,10 @@ let endLast = () => {};
 /**
  * Holds back text that the user types right after opening a dialog, and inserts it into the dialog's field, which may have to load
  * first. Call the returned function to stop waiting if the dialog does not open. As soon as `isWithdrawn` returns true, keys are no longer
- * held back. This is a small version of `typeAhead` for the first screens that only handles text.
+ * held back.
+ *
+ * Use this where the dialog may have no field, or open another one: unlike `holdKeysForDialog`, it never replays Enter, which could press a
+ * button, and does not delay the arrow keys of a menu. It also keeps the text if the user clicks elsewhere while the dialog is loading.
  */
 export function holdTextForDialog(isWithdrawn = () => false): () => void {
   const opener = getFocused();
