@@ -288,10 +288,11 @@ test('a new row that a colleague archives, or that the filter hides, leaves the 
   await makeEntry(bob, list, 'Drills');
   await expect.element(cell('Drills')).toBeVisible();
   const read = async (): Promise<Record<string, any>[]> => ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
-  const bolts = (await read()).find(({ displayString }) => displayString === 'Bolts');
-  await ask(bob, 'DELETE', `lists/${list.id}/entries/${bolts?.id}`);
+  const findBolts = async () => (await read()).find(({ displayString }) => displayString === 'Bolts');
+  await expect.poll(findBolts).toBeTruthy();
+  await ask(bob, 'DELETE', `lists/${list.id}/entries/${(await findBolts())?.id}`);
   await expect.element(cell('Bolts')).not.toBeInTheDocument();
-  await userEvent.keyboard('8{Enter}{Home}Files{Enter}');
+  await userEvent.keyboard('{Home}{Tab}8{Enter}{Home}Files{Enter}');
   await expect
     .poll(async () =>
       (await read()).map((entry) => [entry.displayString, entry[`${hours.uuid}_number`], entry[`${notes.uuid}_text`]].join(' ').trim()),

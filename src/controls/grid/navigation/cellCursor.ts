@@ -162,14 +162,17 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
+    if (isRowMissing()) await findRow();
     const origin = locate();
     const isFillingIn = !by.extend && Boolean(by.tabBehavior || by.endsEdit || focused || isSkippingRow);
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
     isSkippingRow = false;
-    const nextColumn = locate().columnIndex + by.x;
-    if (isRowRemoved() && by.tabBehavior && table.getColumns()[nextColumn]) {
+    // Home and End do not leave the row either
+    const isJump = !by.extend && by.y === 0 && Math.abs(by.x) === getColumnCount();
+    const nextColumn = isJump ? clamp(by.x, 0, getColumnCount() - 1) : locate().columnIndex + by.x;
+    if (isRowRemoved() && (by.tabBehavior || isJump) && table.getColumns()[nextColumn]) {
       column = { index: nextColumn, uuid: table.getColumns()[nextColumn].uuid };
       return;
     }
@@ -216,11 +219,10 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   const isRowMissing = () => hasSelection && row.uuid !== undefined && row.uuid !== removedRow && table.findRowIndex(row.uuid) < 0;
   /**
-   * Loads the row of the cursor if it is missing. After all rows were loaded again, a sorted table may show it far away. What is typed next
+   * Loads the missing row of the cursor. After all rows were loaded again, a sorted table may show it far away. What is typed next
    * would otherwise go to the entry in its place.
    */
   async function findRow() {
-    if (!isRowMissing()) return;
     await table.loadRange({ start: row.index, end: row.index });
     if (isRowMissing() && getRowCount() <= longestSearch) await table.loadRange({ start: 0, end: getRowCount() - 1 });
     if (isRowMissing()) removedRow = row.uuid;
@@ -277,6 +279,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     getColumnCount,
     getSelected,
     revealSelected,
+    isRowMissing,
     findRow,
     getCursorElement: () => table.getColumns()[locate().columnIndex],
     getFocused: () => focused,

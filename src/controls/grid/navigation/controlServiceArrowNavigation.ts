@@ -32,10 +32,7 @@ lazyModule('tavrin.controls.grid').factory(
       getSelected: () => cursor?.getSelected(),
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
-      async goOn(by) {
-        await cursor?.findRow();
-        await cursor?.move({ ...by, endsEdit: true });
-      },
+      goOn: async (by) => cursor?.move({ ...by, endsEdit: true }),
       edit: async (scope) => cursor?.setFocused(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       isEditing: () => Boolean(cursor?.getFocused()?.isEdit),

@@ -25,12 +25,22 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   /** Actions run one after the other, so that each starts from the state that the previous one has left, even if the user types fast. */
   let queue: Promise<unknown> = Promise.resolve();
   let queuedCount = 0;
+  let isFindingRow = false;
   function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: (key: HeldKey) => unknown) {
     event.preventDefault();
     queuedCount += 1;
     const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
+    // A step of its own, because a key must follow the one before it closely: that one may have opened an editor.
+    if (!isFindingRow && cursor.isRowMissing()) {
+      isFindingRow = true;
+      queue = queue
+        .then(cursor.findRow)
+        .catch(warn)
+        .finally(() => {
+          isFindingRow = false;
+        });
+    }
     queue = queue
-      .then(cursor.findRow)
       // if an earlier key has opened an editor, the editor gets this key
       .then(() => holdLate(play) || action(play))
       .catch(warn)
