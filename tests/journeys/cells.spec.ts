@@ -48,8 +48,8 @@ async function makeSheet(user: TestUser) {
   await makeField(user, list, 'When', 'Date');
   const addRow = (row: number, values: object): Promise<{ id: number; uuid: string }> =>
     makeEntry(user, list, `Entry ${row}`, { [`${tree.uuid}_connected`]: true, [`${tree.uuid}_sortOrder`]: row, ...values });
-  async function open(page: Page, grid: 'table' | 'timeline', fields: { uuid: string }[]) {
-    const settings = Object.fromEntries(fields.map(({ uuid }) => [uuid, { isHidden: false }]));
+  async function open(page: Page, grid: 'table' | 'timeline', fields: { uuid: string }[], more: object = {}) {
+    const settings = { ...Object.fromEntries(fields.map(({ uuid }) => [uuid, { isHidden: false }])), ...more };
     await openAs(page, user, await makeView(user, list, grid === 'table' ? listViewModi.TABLE : listViewModi.GANTT, 'Sheet', settings));
   }
   const read = (entries: { id: number }[], key: string) =>
@@ -176,4 +176,17 @@ test('if a colleague archives the selected row of the timeline, nothing is typed
   await expect(row(entries[2])).toHaveCount(0);
   await play(page, '8{Enter}', 0);
   await expect.poll(() => read([entries[0], entries[3]], `${hours.uuid}_number`)).toEqual([null, 8]);
+});
+
+test('a row of the timeline stays while it is filled in, although the filter hides a value', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const [hours, website] = [await makeField(ada, list, 'Hours', 'Number'), await makeField(ada, list, 'Website', 'Link')];
+  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
+  const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
+  await open(page, 'timeline', [hours, website], { filter: { AND: { TERMS: [isNotSeven] } } });
+  await selectFirst(page, hours);
+  await play(page, '7{Tab}a.de{Enter}b.de{Enter}', 60);
+  await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', null]);
+  await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
 });

@@ -4,6 +4,7 @@ import { followRight } from '../../binding/followRight';
 import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followChanges, followResource, onScopeEnd } from '../../binding/screen';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
@@ -180,9 +181,30 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
   );
 
   let shown: ArrayLike<Slot> = [];
+  let shownFilter: FilterTree | undefined;
+  const selection = $injector.get('CollectionServiceSelectedEntries');
+  /** The row that the user is filling in by keyboard, if it no longer matches the filter. */
+  let unmatchedRow: Uuid | undefined;
+  const leftRow$ = ObservableValue<Uuid | undefined>(undefined);
+  const isCursorRow = (uuid: Uuid) => isEqual(selection.getSelectedListEntryUuids({ listId: list.id }), [uuid]);
+  /** Keeps that row until the cursor leaves it. Otherwise, the next values would be lost. */
+  function keepCursorRow(matching: readonly ListEntry[], filter: FilterTree, entries: ReturnType<typeof entries$.getValue>) {
+    const [uuid] = selection.getSelectedListEntryUuids({ listId: list.id });
+    const slot = filter === shownFilter && (isUsingKeyboard() || uuid === unmatchedRow) && isCursorRow(uuid) ? entries.find(uuid) : -1;
+    const entry = slot !== -1 && Array.from(shown).includes(slot) ? entries.getRecord(slot) : undefined;
+    const stays = entry !== undefined && !matching.includes(entry);
+    unmatchedRow = stays ? uuid : undefined;
+    shownFilter = filter;
+    return stays ? [...matching, entry] : matching;
+  }
+  onScopeEnd(
+    scope,
+    selection.onChange(() => unmatchedRow && !isCursorRow(unmatchedRow) && leftRow$.setValue(unmatchedRow)),
+  );
+
   const rows$ = computed(
     scope,
-    [entries$, collapsed$, selectedFilterTree$, orderBy$, listElements$, currentUser$],
+    [entries$, collapsed$, selectedFilterTree$, orderBy$, listElements$, currentUser$, leftRow$],
     (entries, collapsed, filter, orderBy, listElements, currentUser) => {
       const visibleAncestors = entries.findVisibleAncestors(collapsed);
       const open = entries.getSlots().filter((slot) => visibleAncestors[slot] === slot);
@@ -193,7 +215,10 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
         const matching = isFilterEmpty(filter)
           ? records
           : model.applyFilterSync({ listEntries: records, filter, listElements, elementcategories, currentUser });
-        const sorted = sortListEntries(matching, getListEntrySortingHandler({ orderBy, listElements, elementcategories }));
+        const sorted = sortListEntries(
+          keepCursorRow(matching, filter, entries),
+          getListEntrySortingHandler({ orderBy, listElements, elementcategories }),
+        );
         shown = sorted.map(({ uuid }) => entries.find(uuid));
       }
       const indices = new Int32Array(visibleAncestors.length);
