@@ -197,10 +197,11 @@ const quotedValues = ['entry', 'title', 'list', 'workspace', 'group', 'added', '
 /** Says the same as the page, in the receiver's language. */
 function describeNotification(notification: Notification, receiver: StoredUser): string {
   const marks = getQuotationMarks({ key: callersLanguage() });
+  const untitled = translate('LIST_ENTRIES.UNTITLED_ENTRY');
   const { notificationType, elementName, reminderTitle, activityChangedData } = notification;
   // at a time that the user has chosen, nothing is due
   if (notificationType === notificationTypes.REMINDER && !elementName)
-    return translate('MAILS.REMINDER', { title: marks.join(reminderTitle) });
+    return translate('MAILS.REMINDER', { title: marks.join(reminderTitle || untitled) });
   // without a name, the text says "another list"
   const namedLists = (['listFrom', 'listTo'] as const).filter((key) => activityChangedData?.[key]?.name);
   const { translateId, translateValues } = activityFormatter.getTranslationParamsForNotification({
@@ -211,7 +212,8 @@ function describeNotification(notification: Notification, receiver: StoredUser):
     useRelativeDates: false,
     wrapValues: Object.fromEntries([...quotedValues, ...namedLists].map((name) => [name, marks])),
     defaultValues: {
-      entry: translate('LIST_ENTRIES.UNTITLED_ENTRY'),
+      entry: untitled,
+      title: untitled,
       listFrom: translate('ACTIVITIES.FROM_OTHER_LIST'),
       listTo: translate('ACTIVITIES.TO_OTHER_LIST'),
       allUsersGroup: translate('ALL_USERS_GROUP'),

@@ -78,6 +78,7 @@ it('does not ring before the date of a finished task, but at a time that was set
     await ask(ada, 'POST', 'users/me/reminders', { reminders: [before, fixed] });
     return [before.uuid, fixed.uuid];
   };
+  await remind('', {});
   const [finished, open] = [await remind('Dishes', { [`${stage.uuid}_categories`]: [done] }), await remind('Dentist', {})];
   const overdue = async () => (await ask(ada, 'GET', 'users/me/reminders?overdue=true')).reminders.map((reminder: any) => reminder.uuid);
   const set = new Set<string>([...finished, ...open]);
@@ -86,7 +87,7 @@ it('does not ring before the date of a finished task, but at a time that was set
   const { email } = await ask(ada, 'GET', 'users/me');
   const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
   expect(body).toMatch(/“Dentist” is due on \d+\/\d+\/\d{4} \d+:\d\d [AP]M\./);
-  expect(body).toContain('Reminder: “Dentist”');
+  for (const part of ['Reminder: “Dentist”', 'Reminder: “Untitled”', '“Untitled” is due on']) expect(body).toContain(part);
   // the link opens the edition of the list, although no request has caused the mail
   expect(body).toContain(`<a href="${service.url.replace('localhost', 'pemmo.localhost')}/i/`);
 

@@ -78,6 +78,7 @@ module('kelbro.activity')
 
           getFormatterDefaults: (list) => ({
             entry: $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'),
+            title: $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'),
             listFrom: $translate.instant('ACTIVITIES.FROM_OTHER_LIST'),
             listTo: $translate.instant('ACTIVITIES.TO_OTHER_LIST'),
             allUsersGroup: $translate.instant('ALL_USERS_GROUP'),

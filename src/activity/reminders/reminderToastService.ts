@@ -87,7 +87,7 @@ module('tavrin.reminders').factory(
         const done = () => takeOut(reminder);
         const toast = ToastService.create({
           ...describeTime(reminder),
-          title: reminder.title,
+          title: reminder.title || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'),
           uniqueKey: `reminder_${uuid}`,
           waitsForTyping: true,
           onClick: (event) => isClickUsed(event) || TavrinUrlService.goToEntryState({ listShortId, entryAllId: listEntryShortId }),
