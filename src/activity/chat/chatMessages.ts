@@ -50,7 +50,8 @@ export function makeChatMessages($injector: Injector, { listEntry$, list$, works
       if (!isComment(activity)) return getSystemSentence(activity);
       if (!message) return isNested && enrichments?.length ? chat.getEnrichmentSummaryDisplayString(enrichments) : '';
       const text = isNested ? shorten(message.replace(/[\r\n]+/g, ' '), 50) : isExpanded ? message : shorten(message, maxMessageLength);
-      return decorate(escapeHtmlAndAngular(text), { isShortened: isNested || text !== message });
+      // a typed "&lt;" is shown as such
+      return decorate(escapeHtmlAndAngular(text.replaceAll('&', '&amp;')), { isShortened: isNested || text !== message });
     },
 
     getPrefixForNestedChat({ listEntryUUID, listEntryDisplayString, listEntryId, listId, listName }: Activity) {

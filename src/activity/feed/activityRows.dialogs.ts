@@ -8,7 +8,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, ValueChange } from '../../shared/records';
-import { escapeHtml, escapeMarkup } from '../../shared/utils/html';
+import { escapeMarkup, escapeTyped } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
 import { getQuotedValues, makeCommentTools, maxMessageLength } from '../chat/comments';
 import { getTranslateIdHead } from '../chat/place';
@@ -168,7 +168,7 @@ lazyModule('tavrin.dialogs')
             ({ message, deprecated_at }, isShortened) => {
               if (deprecated_at) return $translate.instant('DELETED_COMMENT_MESSAGE');
               return message
-                ? comments.decorate(escapeHtml(isShortened ? shorten(message, maxMessageLength) : message), { isShortened })
+                ? comments.decorate(escapeTyped(isShortened ? shorten(message, maxMessageLength) : message), { isShortened })
                 : '';
             },
             distinct,

@@ -35,6 +35,7 @@ test('highlights search terms', () => {
   const cases: [name: string, args: Parameters<typeof highlight>, expected: string][] = [
     ['own letter case', ['Milk and MILK', 'milk'], `${mark('Milk')} and ${mark('MILK')}`],
     ['the first term wins', ['ab', ['a', 'ab', '']], `${mark('a')}b`],
+    ['a typed entity', ['a &lt; b', 'b'], `a &amp;lt; ${mark('b')}`],
     ['escaped', ['a < b', '<'], `a ${mark('&lt;')} b`],
     ['entities stay whole', ['R&D plan', ['a', 'm', 'p']], `R&amp;D ${mark('p')}l${mark('a')}n`],
     ['a term with an entity', ['R&D', 'r&d'], mark('R&amp;D')],
@@ -65,6 +66,7 @@ test('converts URLs, e-mail addresses and phone numbers to links', () => {
     ['a@b.com https://x.com c@d.com', `a@b.com ${web('https://x.com')} <a href="mailto:c@d.com">c@d.com</a>`],
     ['call +49 30 1234567 or +49 30 7654321', 'call <a href="tel:+49 30 1234567">+49 30 1234567</a> or +49 30 7654321'],
     ['+12345', '+12345'],
+    ['"R&D" is written R&amp;D', '"R&amp;D" is written R&amp;amp;D'],
     [5, ''],
   ];
   for (const [text, expected] of cases) expect(link(text)).toBe(expected);

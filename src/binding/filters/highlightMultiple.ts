@@ -2,7 +2,7 @@ import { escapeRegExp } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { textEllipsis } from '../../shared/constants/texts';
-import { escapeHtml } from '../../shared/utils/html';
+import { escapeTyped } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
 import { splitAtTags } from './markupPieces';
 
@@ -57,7 +57,7 @@ module('kelbro.utils').filter(
   'highlightMultiple',
   inject([], () => (value: unknown, terms: unknown, { htmlIsAlreadyEscaped = false, truncateAroundTerms = false }: Options = {}) => {
     const text = String(value ?? '');
-    const escape = (part: string) => (htmlIsAlreadyEscaped ? part : escapeHtml(part));
+    const escape = (part: string) => (htmlIsAlreadyEscaped ? part : escapeTyped(part));
     const wanted = [...new Set([terms ?? []].flat())].filter(Boolean) as string[];
     if (!wanted.length || !text) return escape(text);
 

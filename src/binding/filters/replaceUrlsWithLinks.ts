@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { isSafeLink } from '../../shared/urls';
-import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
+import { escapeTyped, unescapeHtml } from '../../shared/utils/html';
 import { escapeAttribute } from '../utils/escapeAttribute';
 import { isInTagOrLink } from './markupPieces';
 
@@ -48,7 +48,7 @@ module('kelbro.utils').filter(
 
     return (text: unknown, { htmlIsAlreadyEscaped = false }: { htmlIsAlreadyEscaped?: boolean } = {}) => {
       if (typeof text !== 'string' || !text) return '';
-      const html = htmlIsAlreadyEscaped === true ? text : escapeHtml(text);
+      const html = htmlIsAlreadyEscaped === true ? text : escapeTyped(text);
       const withWebLinks = replaceBehindTags(html, urlPattern, linkUrl);
       return linkFirstPhoneNumber(replaceBehindTags(withWebLinks, emailPattern, linkEmail));
     };

@@ -93,7 +93,7 @@ lazyModule('tavrin.dialogs').factory(
           if (type === textTypes.MARKDOWN) await texts.loadMarkdown(text);
           const html =
             type === textTypes.PLAIN
-              ? $filter<(text: string) => string>('replaceUrlsWithLinks')(escapeMarkup(text)).replaceAll('\n', '<br>')
+              ? $filter<(text: string) => string>('replaceUrlsWithLinks')(text).replaceAll('\n', '<br>')
               : texts.convertRichText(text, type, textTypes.HTML);
           return block(
             element.name,

@@ -32,6 +32,9 @@ export const unescapeHtml = (text: unknown): string =>
 export const escapeHtml = (text: unknown): string =>
   unescapeHtml(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
+/** Escapes text between tags as it was typed: "&lt;" is shown as such. Quotation marks are not escaped. */
+export const escapeTyped = (text: string): string => escapeHtml(text.replaceAll('&', '&amp;'));
+
 /** Escapes texts and attribute values. Texts that are already escaped are escaped again. */
 export const escapeMarkup = (text: string): string => text.replace(/[&<>"']/g, (character) => entityOf[character]);
 
