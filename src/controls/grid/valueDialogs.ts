@@ -19,7 +19,7 @@ import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
-import { getTextType } from './clipboardValues';
+import { getTextType, type Values } from './clipboardValues';
 import { type EditorKind, findMove } from './goOn';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
@@ -66,8 +66,8 @@ lazyModule('tavrin.controls.grid').factory(
       const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
       const categoryNameOf = (element: { elementcategory: number }) => getElementCategoryName(element, TavrinStore.getEcMap());
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
-      const save = (target: ValueTarget, values: object, formerValues?: Record<string, unknown>): PromiseLike<unknown> =>
-        target.save?.({ ...values }, formerValues) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }), { formerValues });
+      const save = (target: ValueTarget, values: Values, formerValues?: Values): PromiseLike<unknown> =>
+        target.save?.(values, formerValues) ?? TavrinStore.dispatch(entryModel(target).update(values), { formerValues });
 
       /** Enter and Tab save the value and go on to another cell, which gets the following keys. */
       function followLeavingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {

@@ -6,7 +6,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { OpenValueDialog } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { List, ListElement, ListEntry, User } from '../../shared/records';
+import type { List, ListElement, User } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { assignUser } from './cells/dialogEditors';
 import { makeCellEditors } from './cells/editors';
@@ -14,6 +14,7 @@ import { findColumnChanges } from './columnChanges';
 import { makeDomBuilder } from './domBuilder';
 import { makeHeaderCells } from './headerCells';
 import { ADD_FIELD_COLUMN_WIDTH, getDataIndexOf, LEFT_COLUMN_WIDTHS, LEFT_COLUMNS, RANGE_SIZE, STATIC_ROWS, TOP_ROWS } from './layout';
+import { getFakeListEntry } from './newEntry';
 import { makeSelectionMarks } from './selectionMarks';
 import type { TableRows } from './tableRows';
 
@@ -25,7 +26,6 @@ interface Needs {
   rows: TableRows;
   columns$: ReadOnlyObservableValue<readonly ListElement[]>;
   getWidth(element: ListElement): number;
-  getFakeListEntry(): PromiseLike<ListEntry>;
 }
 
 /** The interval in milliseconds for checking the date, because dates change their colour at midnight. */
@@ -37,7 +37,7 @@ export type TableGrid = ReturnType<typeof initTableVirtualScroller>;
  * Creates the virtual grid of a table with its keyboard navigation. It updates itself for columns and selection; the caller reports changed
  * rows.
  */
-export function initTableVirtualScroller({ $injector, scope, element, list, rows, columns$, getWidth, getFakeListEntry }: Needs) {
+export function initTableVirtualScroller({ $injector, scope, element, list, rows, columns$, getWidth }: Needs) {
   const navigation = $injector.get('ControlServiceArrowNavigation');
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const TavrinStore = $injector.get('TavrinStore');
@@ -220,7 +220,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
       list,
       rowHeight,
       getColumns,
-      getFakeListEntry,
+      getFakeListEntry: () => getFakeListEntry($injector, list),
       findRowIndex: rows.findRowIndex,
       loadRange: rows.loadRange,
       domBuilder: {

@@ -117,13 +117,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
 
       function buildGrid(rows: TableRows) {
         const common = { $injector, scope: $scope, columns$, getWidth };
-        const built = initTableVirtualScroller({
-          ...common,
-          element: $element,
-          list,
-          rows,
-          getFakeListEntry: () => getFakeListEntry($injector, list),
-        });
+        const built = initTableVirtualScroller({ ...common, element: $element, list, rows });
         const tools = { ...common, grid: built, view$ };
         resizableColumnStyles(tools);
         resizableColumns(tools);
