@@ -714,6 +714,25 @@ test.describe('on a phone', () => {
     await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
   });
 
+  test('the place in a long text that is shown whole stays in sight after "Done"', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada);
+    const notes = await makeField(ada, list, 'Notes', 'Textfield');
+    const lines = Array.from({ length: 150 }, (_, index) => `line ${index}.`);
+    await storeInEntry(ada, list, `${notes.uuid}_text`, 'markdown', [lines.join('\n\n')]);
+    await openAs(page, ada, list.path);
+    await titles(page).first().tap();
+    await field(page, 'Notes').getByText('Show more').tap();
+    const line = field(page, 'Notes').getByText('line 100.');
+    await line.scrollIntoViewIfNeeded();
+    await line.tap();
+    await expect(textsOf(page)).toBeFocused();
+    await page.keyboard.type('typed');
+    await page.getByRole('button', { name: 'Done' }).tap();
+    await expect(field(page, 'Notes').getByText('Show less')).toBeAttached();
+    await expect(field(page, 'Notes').getByText('typed')).toBeInViewport();
+  });
+
   for (const type of ['plain', 'markdown', 'html'])
     test(`the caret of a long ${type} text is where the user has tapped, and stays in sight`, async ({ page, service }) => {
       const ada = await signUp(service, 'Ada');

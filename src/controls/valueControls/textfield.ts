@@ -24,6 +24,8 @@ import { type ControlLabel, controlDirective } from './valueControl';
 const restrictedHeight = 400;
 /** Distance in pixels above the control when it is scrolled into view. */
 const spaceAbove = 35;
+/** Maximum number of frames until the text replaces its editor. */
+const longestRedraw = 30;
 /** Maximum time to wait for the focus once the editor has loaded. After that, key presses are no longer held back. */
 const longestWaitForFocus = 1500;
 
@@ -121,6 +123,26 @@ lazyModule('tavrin.controls.values').directive(
           if (onlyWhenAbove && distance >= 0) return;
           pane.scrollTop += distance - spaceAbove;
           control.$emit('tavrin-ui-scrollpane-update');
+        }
+
+        /** Keeps the same part of the text in the middle, because its editor has another height. */
+        function keepPlace() {
+          const pane = element[0].closest('[tavrin-ui-scrollpane]');
+          if (!pane) return;
+          const middle = pane.getBoundingClientRect().top + pane.clientHeight / 2;
+          const editor = element[0].getBoundingClientRect();
+          if (editor.top > middle || editor.bottom < middle) return;
+          const part = (middle - editor.top) / editor.height;
+          let frames = 0;
+          function adjust() {
+            const text = element[0].getBoundingClientRect();
+            if (control.$$destroyed) return;
+            // the editor may still be there
+            if (text.height === editor.height) return void (++frames < longestRedraw && requestAnimationFrame(adjust));
+            pane!.scrollTop += text.top + part * text.height - middle;
+            control.$emit('tavrin-ui-scrollpane-update');
+          }
+          requestAnimationFrame(adjust);
         }
 
         const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
@@ -292,7 +314,9 @@ lazyModule('tavrin.controls.values').directive(
           }
           // a folded text is much shorter than its editor, so the page would end up far below it
           const isFolded = !tavrinIsOnMobile || !showMore$.getValue();
-          if (mode === ControlModi.READ && isPreviewLarge$.getValue() && isFolded) scrollToTop({ onlyWhenAbove: true });
+          if (mode !== ControlModi.READ || !isPreviewLarge$.getValue()) return;
+          if (isFolded) scrollToTop({ onlyWhenAbove: true });
+          else keepPlace();
         });
 
         const isTextfieldInfoDismissed$ = ObservableValue(false);
