@@ -1,8 +1,10 @@
 import { isTextField } from '../utils/focus';
 import { holdKeysDuring } from './typeAhead';
 
-/** The maximum time in ms to wait for a dialog and its field to load. Errors are reported elsewhere. */
+/** The maximum time in ms to wait for a dialog to load. Errors are reported elsewhere. */
 const longestLoad = 10_000;
+/** The maximum time in ms to wait for its field, which is missing if a colleague has just archived the entry, for example. */
+const longestWaitForField = 5000;
 
 interface OpeningDialog {
   closed: PromiseLike<unknown>;
@@ -35,12 +37,14 @@ const awaitFocus = ({ closed, hasField, editor = '.tavrin-ui-dialog-window', onF
       clearTimeout(timer);
       resolve(isReady);
     }
-    const timer = setTimeout(finish, longestLoad, false);
+    let timer = setTimeout(finish, longestLoad, false);
     function onFocus({ target }: FocusEvent) {
       const isInside = (target as Element).closest(editor) !== null;
       if (isTextField(target as Element)) return finish(isInside);
+      if (!isInside) return;
+      clearTimeout(timer);
       // a dialog gets the focus right before its content is there
-      if (isInside && !hasField) setTimeout(finish, 0, true);
+      timer = setTimeout(finish, hasField ? longestWaitForField : 0, true);
     }
     document.addEventListener('focusin', onFocus, { signal: ended.signal });
     if (hasField) {
