@@ -195,6 +195,13 @@ for (const [mode, evening, morning, title] of [
   });
 }
 
+test('the week of New Year is headed by the current month', async ({ page, service }) => {
+  await openCalendar(page, service, '2027-01-01T12:00:00', 'week', { Fair: { date: '2026-12-28' } });
+  await expect(calendarEvent(page, 'Fair')).toBeInViewport();
+  // once the grid is at rest, it has selected Monday
+  await expect(heading(page)).toHaveText('January 2027 Week 53');
+});
+
 test('in the dark theme: every dialog, the colours of the add-on, a filter, and scrolling during a drag', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const { user, list, findEntry, expectDate } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', {

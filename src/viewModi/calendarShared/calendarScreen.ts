@@ -49,6 +49,7 @@ export function makeCalendarScreen(
     dates.setSelectedDay({ date });
   });
   const getMeantDay = (mode = viewMode$.getValue()) => findMeantDay(dates.selectedDate$.getValue(), today$.getValue(), describe(mode));
+  const meantDay$ = computed($scope, [viewMode$, dates.selectedDate$, today$], (mode) => getMeantDay(mode));
   // before the grid of the new mode is drawn, which begins with the selected day
   onScopeEnd(
     $scope,
@@ -77,6 +78,8 @@ export function makeCalendarScreen(
   return {
     ...dates,
     getMeantDay,
+    /** For the header: the week grid selects its first day, which is in December on 1 January. */
+    meantDay$,
     gridInputs,
     /** The grids are drawn anew when the user changes the language or the first day of the week. */
     dateLocales$: computed($scope, [$injector.get('TavrinLanguageService').dateLocale$], (locale) => [locale]),
