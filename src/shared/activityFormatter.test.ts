@@ -79,14 +79,14 @@ test.each<[string | undefined, object, object]>([
   ],
   [
     'NOTIFICATIONS.TEXTS.SUBSCRIPTION.COMMENT_ENTRY',
-    { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment, activityMessage: '<b>' },
-    { message: '&lt;b&gt;' },
+    { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment, activityMessage: '<b> &lt;' },
+    { message: '&lt;b&gt; &amp;lt;' },
   ],
   ['ACTIVITIES.USER_ACTIVITIES.COMMENT_ENTRY', { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment }, {}],
   [
     'NOTIFICATIONS.TEXTS.MENTION_ENTRY',
-    { notificationType: notificationTypes.MENTION, listEntryId: 1, senderId: 2, activityMessage: '<i>' },
-    { sender: 'Unknown User', message: '&lt;i&gt;' },
+    { notificationType: notificationTypes.MENTION, listEntryId: 1, senderId: 2, activityMessage: '<i> &lt;' },
+    { sender: 'Unknown User', message: '&lt;i&gt; &amp;lt;' },
   ],
   [
     'NOTIFICATIONS.TEXTS.REMINDER_OVERDUE_CHECKED',

@@ -8,7 +8,7 @@ import type { Activity, ChangedData, Checklist, Duration, Notification, UserSett
 import { diffArrayWithObjects } from './utils/arrays';
 import { describeDueDate, getDateDisplayString, getDateFormat, isDayDate } from './utils/dates/dates';
 import { getUniversalMoment } from './utils/dates/universalMoment';
-import { escapeHtml } from './utils/html';
+import { escapeHtml, escapeTyped } from './utils/html';
 import { getFormattedNumberText } from './utils/numbers';
 import { shorten } from './utils/text';
 import { flag, validateParameters } from './utils/validateParameters';
@@ -62,6 +62,9 @@ type Sentence = [tail: string, values?: TranslateValues];
 const entryUpdate = (tail: string) => `UPDATE_ENTRY.${tail}`;
 const toHtml = (text: string | null | undefined, { shortenStrings }: Options, maxLength?: number) =>
   escapeHtml(shortenStrings ? shorten(text, maxLength) : text);
+/** Comments are never stored with escaped characters. */
+const commentToHtml = (text: string | null | undefined, { shortenStrings }: Options, maxLength?: number) =>
+  escapeTyped((shortenStrings ? shorten(text, maxLength) : text) ?? '');
 const toHtmlValues = (texts: Record<string, string | null | undefined>, options: Options) =>
   mapValues(texts, (text) => toHtml(text, options));
 /** Escapes values without shortening them. Missing values stay undefined. */
@@ -339,12 +342,13 @@ function describeReminder(notification: Notification, { timezone, useRelativeDat
 }
 
 function describeNotification(notification: Notification, options: NotificationOptions): Sentence | undefined {
-  const { senderId, senderDisplayname, provider, listName, workspaceName, activityMessage: message } = notification;
+  const { senderId, senderDisplayname, provider, listName, workspaceName } = notification;
   const entry = notification.listEntryDisplayString;
   const sender = senderId ? senderDisplayname || 'Unknown User' : getProviderName(provider, null, options);
-  const fromSender = (tail: string, texts: Record<string, string | null | undefined>): Sentence => [
+  const message = commentToHtml(notification.activityMessage, options);
+  const fromSender = (tail: string, texts: Record<string, string | null | undefined>, values?: TranslateValues): Sentence => [
     tail,
-    toHtmlValues({ sender, ...texts }, options),
+    { ...toHtmlValues({ sender, ...texts }, options), ...values },
   ];
   switch (notification.notificationType) {
     case notificationTypes.LIST_SHARE:
@@ -356,15 +360,15 @@ function describeNotification(notification: Notification, options: NotificationO
         ? fromSender('PERSON_ADDED', { element: notification.elementName, entry })
         : fromSender('PERSON_ADDED_TO_ENTRIES', { element: notification.elementName, list: listName });
     case notificationTypes.MENTION:
-      return notification.listEntryId ? fromSender('MENTION_ENTRY', { entry, message }) : fromSender('MENTION', { message });
+      return notification.listEntryId ? fromSender('MENTION_ENTRY', { entry }, { message }) : fromSender('MENTION', {}, { message });
     case notificationTypes.REMINDER:
       return describeReminder(notification, options);
     case notificationTypes.PRIVATE_CHAT:
-      return fromSender('PRIVATE_CHAT', { message });
+      return fromSender('PRIVATE_CHAT', {}, { message });
     case notificationTypes.GROUP_CHAT:
-      return fromSender('GROUP_CHAT', { group: workspaceName, message });
+      return fromSender('GROUP_CHAT', { group: workspaceName }, { message });
     case notificationTypes.REACTION:
-      return fromSender('REACTION', { message, parentMessage: notification.activityParentMessage });
+      return fromSender('REACTION', {}, { message, parentMessage: commentToHtml(notification.activityParentMessage, options) });
     default:
       return undefined;
   }
@@ -377,7 +381,7 @@ function formatNotification(notification: Notification, options: NotificationOpt
     const isWithoutText = activity.type === TYPE.COMMENT && !notification.activityMessage;
     const head = isWithoutText ? 'ACTIVITIES.USER_ACTIVITIES.' : subscriptionHead;
     const { translateId, translateValues } = formatActivity(activity, head, options);
-    const message = toHtml(notification.activityMessage, options, 1000);
+    const message = commentToHtml(notification.activityMessage, options, 1000);
     return { translateId, translateValues: { ...translateValues, message, sender: translateValues.user } };
   }
   const sentence = describeNotification(notification, options);
