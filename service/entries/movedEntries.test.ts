@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
@@ -39,6 +40,9 @@ it('makes changes of a moved entry where it is now, without those that replace w
   });
   const ticked = [{ ...checklists[0], items: [{ text: 'Dig deep', checked: false }] }];
   expect(await change({ checklists: ticked }, { checklists }, '/checklists')).toHaveProperty('changedIn');
+  // only where it is now, or those who follow both lists would be told twice
+  const { activities } = await ask(ada, 'GET', `${first.path}/activities`);
+  expect(activities.filter(({ type }: { type: number }) => type === CODES.activityTypes.UPDATED_AT)).toEqual([]);
   expect(await change({ [first.title]: 'Walks' })).not.toHaveProperty('changedIn');
   expect(await read(third, moved)).toMatchObject({
     displayString: 'Guided tours',

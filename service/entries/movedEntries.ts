@@ -63,5 +63,6 @@ export function changeWhereMoved(entry: StoredEntry, change: Values, formerValue
     }),
   });
   syncEntries(list.id, { toSender: true });
-  return Object.keys(taken).length === Object.keys(sent).length ? linkTo(there) : undefined;
+  const count = Object.keys(taken).length;
+  return count && count === Object.keys(sent).length ? linkTo(there) : undefined;
 }

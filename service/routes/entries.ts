@@ -101,7 +101,8 @@ export default [
       demandUnchanged(before);
       const changedIn = changeWhereMoved(before, body, formerValues);
       const { values, keysOfBoth } = mergeEntryValues(before, body, formerValues);
-      const entry = changeEntry(list, grant, before, values, { isSent: true });
+      // whoever follows both lists is told once, where the entry is now
+      const entry = changeEntry(list, grant, before, values, { isSent: true, isOneOfMany: Boolean(changedIn) });
       if (query.include !== 'entries') return { ...toEntry(entry), changedIn };
       const textsOfBoth = { [entry.uuid]: { before: pick(before, keysOfBoth), saved: pick(entry, keysOfBoth) } };
       const change = toEntryChange(list, grant, entry.id);
@@ -119,7 +120,7 @@ export default [
       const former = formerValues.checklists ? checklists(formerValues.checklists, 'checklists') : null;
       const changedIn = changeWhereMoved(before, body, { checklists: former });
       const merged = former ? mergeChecklists(former, body.checklists, before.checklists ?? []) : body.checklists;
-      return { ...toEntry(changeEntry(list, grant, before, { checklists: merged })), changedIn };
+      return { ...toEntry(changeEntry(list, grant, before, { checklists: merged }, { isOneOfMany: Boolean(changedIn) })), changedIn };
     },
   }),
 
