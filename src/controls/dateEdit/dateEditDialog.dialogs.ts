@@ -131,8 +131,11 @@ const makeController = (parameters: Parameters) =>
       function readText(field: DateField) {
         const [text, time] = field.type === 'date' && parameters.showHasTime ? field.text.split(/,?\s+(?=\d{1,2}:\d)/) : [field.text];
         field.value = parse(field, text);
-        // the end of a trip over New Year
-        if (field === end.date && lacksYear(text) && field.value.isBefore(readStart(), 'day')) field.value.add(1, 'year');
+        if (field === end.date && lacksYear(text) && readStart().isValid()) {
+          // the first such day after the start, also for a trip of former years or over New Year
+          field.value.year(readStart().year());
+          if (field.value.isBefore(readStart(), 'day')) field.value.add(1, 'year');
+        }
         if (!time) return;
         // the time was typed after the date, and belongs into the next field
         const timeField = (field === end.date ? end : start).time;

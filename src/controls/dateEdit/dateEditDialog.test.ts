@@ -151,6 +151,10 @@ test('without a year, a start is in the current one, and its end after it', asyn
   const { result } = await dialog.close();
   const year = moment().year();
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual([`${year}-12-28`, `${year + 1}-01-03`]);
+
+  const former = await open({ hasTime: false, date: moment('2020-01-20'), endDate: moment('2020-01-21') });
+  former.type('endDate', '3.2.');
+  expect((await former.close()).result?.endDate?.format('YYYY-MM-DD')).toBe('2020-02-03');
 });
 
 test('a time can be typed after its date', async () => {

@@ -41,6 +41,7 @@ test.each<[string[], string | null, DateOrder]>([
 test.each([
   ['3.4.', 'DD.MM.YYYY', '2026-04-03'],
   ['15.1', 'DD.MM.YYYY', '2027-01-15'],
+  ['15.3.', 'DD.MM.YYYY', '2026-03-15'],
   ['4/3', 'MM/DD/YYYY', '2026-04-03'],
   ['4/5', 'DD/MM/YYYY', '2026-05-04'],
   ['25/12', 'MM/DD/YYYY', '2026-12-25'],

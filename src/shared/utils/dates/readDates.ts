@@ -88,8 +88,8 @@ export function findDateOrder(texts: Iterable<string>, dateFormat: string | null
 const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?(?=$|,?\s)(?!.*\s[-–]\s)/;
 export const lacksYear = (text: string) => withoutYear.test(text);
 
-/** At the end of a year, people write dates of the next one. */
-const MONTHS_TO_NEXT_YEAR = 9;
+/** At the end of a year, people write dates of the next January and February, but still enter the receipts of the last spring. */
+const MONTHS_TO_NEXT_YEAR = 10;
 
 /**
  * Reads a single date as the user writes it. Without a year, it is in the current one, or in the next if that would be long ago. An empty
