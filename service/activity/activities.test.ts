@@ -291,7 +291,7 @@ describe('notifications', () => {
     ]);
   });
 
-  it('are mailed once for a change of several fields, with the formats and the time zone of the receiver', async () => {
+  it('are mailed once for a change of several fields or entries, with the formats and the time zone of the receiver', async () => {
     const list = await makeList(ada, [
       { name: 'Weight', elementcategory: 2 },
       { name: 'Day', elementcategory: 4 },
@@ -315,6 +315,15 @@ describe('notifications', () => {
     expect(ofEntry).toEqual([{ subject: texts[0], text: texts.join('\n\n') }]);
     const told = (await notificationsOf(carl)).filter(({ listEntryShortId }: any) => listEntryShortId === entry.shortId);
     expect(told.map(({ elementName }: any) => elementName)).toEqual(['Day', 'Weight', 'Title']);
+
+    const other = await list.add('Sand');
+    const rename = ({ uuid }: any, title: string) => {
+      const identifiers = { listId: list.id, uuid };
+      return { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: title } };
+    };
+    await ask(ada, 'POST', 'actions', { actions: [rename(entry, 'Loam'), rename(other, 'Clay')] });
+    const renamed = ['“Peat” in “Things” to “Loam”', '“Sand” in “Things” to “Clay”'].map((change) => `Ada changed Title of ${change}.`);
+    expect((await mailsTo(carl))[0]).toEqual({ subject: renamed[0], text: renamed.join('\n\n') });
   });
 
   it('of a comment disappear when it is deleted', async () => {

@@ -24,13 +24,17 @@ interface MailOptions {
   appType?: AppType;
 }
 
+/** Returns the link to a page, in this edition or in that of the request. */
+export function linkTo(path: string, appType?: AppType): string {
+  const { origin } = caller();
+  const link = `${origin}${path}`;
+  return origin && appType ? moveToSubdomain(link, apps[appType].subdomain, origin) : link;
+}
+
 /** `path` is where the mail's link leads. */
 export function sendMail(to: string, subject: string, text: string, path?: string, { html, appType }: MailOptions = {}): Mail {
-  const { origin } = caller();
-  const link = path ? `${origin}${path}` : null;
-  const isMoved = link && origin && appType;
   return mails.insert({
-    ...{ to, subject, text, link: isMoved ? moveToSubdomain(link, apps[appType].subdomain, origin) : link },
+    ...{ to, subject, text, link: path ? linkTo(path, appType) : null },
     ...(html !== undefined && { html }),
   });
 }

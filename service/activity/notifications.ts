@@ -37,7 +37,7 @@ import { callersLanguage, translate } from '../http/translate';
 import { elements, elementsOf, isOfCategory, isVisible, toElement } from '../lists/elements';
 import { activities, type StoredActivity, touchActivity } from './activities';
 import { readable, toActivity } from './activityResponses';
-import { type Mail, mails, sendMail } from './mails';
+import { linkTo, mails, sendMail } from './mails';
 import { isOfChat, notifications, type StoredNotification } from './notificationStore';
 import { mayKnow, reminders, toReminder } from './reminders';
 import { findSubscription, follow, followerIdsOf } from './subscriptions';
@@ -189,8 +189,8 @@ export function notify(receiverId: number, news: News): void {
   if (shown && isMailed) seenBy(receiver, () => mailNotification(receiver, shown));
 }
 
-/** The mail about each place, by its receiver and link. */
-const mailed = perRequest(() => new Map<string, Mail>());
+/** The id of the mail about each entry, list and workspace, by its receiver and path. */
+const mailed = perRequest(() => new Map<string, number>());
 
 const quotedValues = ['entry', 'title', 'list', 'workspace', 'group', 'added', 'removed', 'from', 'to', 'checklist', 'checklistItem'];
 
@@ -225,21 +225,24 @@ function describeNotification(notification: Notification, receiver: StoredUser):
 
 /** Call this inside `seenBy`. */
 function mailNotification(receiver: StoredUser, shown: Notification): void {
-  const { listShortId, listEntryShortId, workspaceShortId, appType, appTypes } = shown;
+  const { listShortId, listEntryShortId, workspaceShortId, appTypes, notificationType } = shown;
   const address = toUser(receiver).email;
   if (!address) return;
-  const inList = listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : `/c/${listShortId}`;
-  const path = listShortId ? inList : `/w/${workspaceShortId}`;
+  const home = listShortId ? `/c/${listShortId}` : `/w/${workspaceShortId}`;
+  const path = listShortId && listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : home;
+  const appType = appTypes.find((type) => type === caller().appType) ?? shown.appType;
   const text = describeNotification(shown, receiver);
-  const place = `${address} ${path}`;
-  const sent = mailed().get(place);
+  // a request can change several fields, and several entries of a list
+  const places = notificationType === notificationTypes.SUBSCRIPTION ? [path, home] : [path];
+  const keys = places.map((place) => `${address} ${place}`);
+  const sent = mails.get(keys.map((key) => mailed().get(key)).find(Boolean));
   if (!sent) {
-    const subject = shorten(text.replace(/\s+/g, ' '), 120);
-    const ofCaller = appTypes.find((type) => type === caller().appType);
-    mailed().set(place, sendMail(address, subject, text, path, { appType: ofCaller ?? appType }));
+    const { id } = sendMail(address, shorten(text.replace(/\s+/g, ' '), 120), text, path, { appType });
+    for (const key of keys) mailed().set(key, id);
   } else if (!sent.text.split('\n\n').includes(text)) {
-    // a change of several fields notifies of each
-    mailed().set(place, mails.update(sent.id, { text: `${sent.text}\n\n${text}` }));
+    const link = sent.link === linkTo(path, appType) ? sent.link : linkTo(home, appType);
+    mails.update(sent.id, { text: `${sent.text}\n\n${text}`, link });
+    for (const key of keys) mailed().set(key, sent.id);
   }
 }
 
