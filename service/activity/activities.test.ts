@@ -291,7 +291,7 @@ describe('notifications', () => {
     ]);
   });
 
-  it('are mailed once for a change of several fields or entries, with the formats and the time zone of the receiver', async () => {
+  it('are mailed once for a move, and for a change of several fields or entries, with the formats and the time zone of the receiver', async () => {
     const list = await makeList(ada, [
       { name: 'Weight', elementcategory: 2 },
       { name: 'Day', elementcategory: 4 },
@@ -324,6 +324,15 @@ describe('notifications', () => {
     await ask(ada, 'POST', 'actions', { actions: [rename(entry, 'Loam'), rename(other, 'Clay')] });
     const renamed = ['“Peat” in “Things” to “Loam”', '“Sand” in “Things” to “Clay”'].map((change) => `Ada changed Title of ${change}.`);
     expect((await mailsTo(carl))[0]).toEqual({ subject: renamed[0], text: renamed.join('\n\n') });
+
+    const archive = await makeList(ada);
+    const move = ({ uuid }: any) => ask(ada, 'PUT', `${list.path}/moveToList/${archive.id}`, { listEntryUuids: [uuid] });
+    await move(entry);
+    await share(archive, carl);
+    await ask(carl, 'POST', `users/me/subscriptions/${archive.path}`, {});
+    await move(other);
+    const moves = ['Ada moved “Clay” from “Things” to “Things”.', 'Ada moved “Loam” to another list.'];
+    expect((await mailsTo(carl)).slice(0, 2).map(({ text }) => text)).toEqual(moves);
   });
 
   it('of a comment disappear when it is deleted', async () => {

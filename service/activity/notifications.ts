@@ -230,6 +230,9 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   if (!address) return;
   const home = listShortId ? `/c/${listShortId}` : `/w/${workspaceShortId}`;
   const path = listShortId && listEntryShortId ? `/i/${listShortId}/${listEntryShortId}` : home;
+  const { listTo } = shown.activityChangedData ?? {};
+  // followers of both lists get a mail that an entry has arrived, which also says where it was before
+  if (listTo && listTo.shortId !== listShortId && mailed().has(`${address} /c/${listTo.shortId}`)) return;
   const appType = appTypes.find((type) => type === caller().appType) ?? shown.appType;
   const text = describeNotification(shown, receiver);
   // a request can change several fields, and several entries of a list
