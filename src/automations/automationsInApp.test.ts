@@ -15,7 +15,7 @@ await app.get('tavrinLazyLoad').load('tavrin.automations');
 const { organizationId } = await ask(app.user, 'GET', 'users/me');
 const list = await makeList(app.user);
 const cost = await makeField(app.user, list, 'Cost', 'Number');
-await makeField(app.user, list, 'Due', 'Date');
+const due = await makeField(app.user, list, 'Due', 'Date');
 await makeField(app.user, list, 'Papers', 'Files');
 
 const trigger = steps.buildCreatedEntryTrigger({ listId: list.id });
@@ -77,6 +77,28 @@ test('a chip is copied with its expression; a chip without one is shown as inval
     editor.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
   await expect.element(editor.getByText('No longer available')).toBeVisible();
   expect(await save()).toEqual(template(title, title, '!'));
+});
+
+test('an action is not saved while one of its numbers cannot be read', async () => {
+  const elementValues = [
+    { elementUUID: x.buildConstantExpression(cost.uuid), value: x.buildNumberElementValueExpression(5) },
+    { elementUUID: x.buildConstantExpression(due.uuid), value: x.buildAutomationTriggerTimestampDateElementExpression() },
+  ];
+  const entryPrototype = x.buildEntryPrototypeExpression(elementValues);
+  const action = steps.buildCreateEntryAction({ listId: list.id, entryPrototype });
+  const dialog = app.get('AutomationActionDialog')({ organizationId, expressionContext: context, action });
+  const result = open(dialog);
+  const input = page.getByRole('textbox', { name: 'Cost' });
+  await input.fill('1:30');
+  await page.getByRole('textbox', { name: 'moved by' }).fill('1,000');
+  dialog.submit();
+  await expect.element(input).toHaveFocus();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('That is not a number.');
+  await input.fill('90');
+  dialog.submit();
+  const [number, date] = x.getElementValues((await result)?.inputs.entryPrototype);
+  expect(number.value).toEqual(x.buildNumberElementValueExpression(90));
+  expect(date.value).toMatchObject({ duration: { value: { amount: 1000, unit: 'day' } } });
 });
 
 test('steps offer their texts, numbers and dates, and an invalid stored placeholder shows the reason', async () => {

@@ -35,7 +35,7 @@ lazyModule('tavrin.automations')
             keepsTexts: true,
             title: $translate.instant('AUTOMATION_ACTION'),
             templateUrl: '/lazy-modules/tavrin.automations/automation-action-dialog',
-            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            controller: inject(['$dialog', '$element', '$scope', '$timeout'], ($dialog, $element, $scope, $timeout) => {
               const key = actionDraftKey(organizationId, draftKey, initialAction);
               const earlier = readValueDraft($injector, key, initialAction);
               const { merged, hasBothVersions } = mergeAction(earlier.former, earlier.value, initialAction);
@@ -73,9 +73,11 @@ lazyModule('tavrin.automations')
               });
 
               $dialog.setCloseHandler(async (request) => {
-                $scope.$broadcast(flushEditsEvent);
+                const { defaultPrevented: hasInvalidInput } = $scope.$broadcast(flushEditsEvent);
                 if (request.isCancel && !(await draft.cancel(request))) return;
-                if (!isValid$.getValue()) return;
+                // the inputs are marked in the next digest
+                if (hasInvalidInput) $timeout(() => $element[0].querySelector<HTMLElement>('[aria-invalid="true"]')?.focus(), 0, false);
+                if (hasInvalidInput || !isValid$.getValue()) return;
                 draft.end();
                 request.resolve(action$.getValue());
               });

@@ -8,6 +8,7 @@ import { buildAutomationTriggerTimestampDateElementExpression, type DateOffset }
 import { moment } from '../../shared/dateTime';
 import type { AutomationExpression } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
+import { readNumberInput } from '../../shared/utils/readNumbers';
 import type { Placeholder } from '../contracts';
 import { flushEditsEvent, makeSelectDialog } from '../model/editing';
 import { buildFixedDate, getOffset, isFixedDate, readFixedDate, toWholeNumber, withDate, withOffset, withoutOffset } from './dateValues';
@@ -23,8 +24,8 @@ const units: { id: DateOffset['unit']; translateId: TextId }[] = [
 lazyModule('tavrin.automations').component('tavrinAutomationDateElementValueInput', {
   templateUrl: '/lazy-modules/tavrin.automations/date-element-value-input',
   controller: inject(
-    ['$attrs', '$injector', '$scope', '$translate', 'AutomationService', 'DateControlService', 'tavrinLazyLoad'],
-    ($attrs, $injector, $scope, $translate, AutomationService, DateControlService, { makeDialog }) => {
+    ['$attrs', '$injector', '$scope', '$translate', 'AuthenticationService', 'AutomationService', 'DateControlService', 'tavrinLazyLoad'],
+    ($attrs, $injector, $scope, $translate, AuthenticationService, AutomationService, DateControlService, { makeDialog }) => {
       const { element$, expression$, expressionContext$, report } = bindValueInput($scope, $attrs, $injector);
       const offset$ = computed($scope, [expression$], getOffset);
       const unit$ = computed($scope, [offset$], (offset) => units.find(({ id }) => id === offset?.unit) ?? units[0]);
@@ -36,9 +37,8 @@ lazyModule('tavrin.automations').component('tavrinAutomationDateElementValueInpu
       }
 
       function updateDurationAmount() {
-        reportIfChanged(
-          withOffset(expression$.getValue(), { amount: toWholeNumber(durationAmount$.getValue()), unit: unit$.getValue().id }),
-        );
+        const amount = toWholeNumber(readNumberInput(durationAmount$.getValue(), AuthenticationService.getUserSettings().decimalFormat));
+        reportIfChanged(withOffset(expression$.getValue(), { amount, unit: unit$.getValue().id }));
         showStoredAmount();
       }
 

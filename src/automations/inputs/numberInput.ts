@@ -20,10 +20,14 @@ lazyModule('tavrin.automations').component('tavrinAutomationNumberElementValueIn
     const getStoredText = () => toNumberInput(number$.getValue(), decimalFormat);
     const showStored = () => text$.setValue(getStoredText());
 
+    /** Whether the user has left the input. Until then, "-" is the beginning of a number. */
+    const isChecked$ = ObservableValue(false);
+
     const read = () => readNumberInput(text$.getValue(), decimalFormat, element$.getValue());
 
     function updateNumber() {
       const number = read();
+      isChecked$.setValue(number === undefined);
       // a text that is no number stays, marked as invalid
       if (number === undefined || text$.getValue().trim() === getStoredText()) return;
       if (number !== number$.getValue()) report(buildNumberElementValueExpression(number));
@@ -31,7 +35,11 @@ lazyModule('tavrin.automations').component('tavrinAutomationNumberElementValueIn
     }
 
     onScopeEnd($scope, number$.stream(showStored));
-    $scope.$on(flushEditsEvent, updateNumber);
-    expose($scope, { element$, text$, isInvalid$: computed($scope, [text$, element$], () => read() === undefined), updateNumber });
+    $scope.$on(flushEditsEvent, (event) => {
+      updateNumber();
+      if (read() === undefined) event.preventDefault();
+    });
+    const isInvalid$ = computed($scope, [isChecked$, text$, element$], (isChecked) => isChecked && read() === undefined);
+    expose($scope, { element$, text$, isInvalid$, updateNumber });
   }),
 });

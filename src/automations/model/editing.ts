@@ -12,7 +12,7 @@ import type { Placeholder } from '../contracts';
 export const actionDraftKey = (organizationId: number, automation: string | undefined, { uuid, type }: Step) =>
   `automation-action-${organizationId}-${automation ?? 'new'}-${uuid ?? type}`;
 
-/** Broadcast before a step is saved, so that editors report pending changes. */
+/** Broadcast before a step is saved, so that editors report pending changes. They prevent its default if their input is not valid. */
 export const flushEditsEvent = 'tavrin-automation-flush-edits';
 
 export const setInputs = (step$: ObservableValue<Step>, changes: AutomationInputs) => step$.setValue(withInputs(step$.getValue(), changes));
