@@ -65,6 +65,16 @@ function setUpNumber({ $scope, $injector, model$, listElement$ }: Editor) {
   expose($scope, { text$, isInvalid$: computed($scope, [model$], (value) => value === undefined) });
 }
 
+/** A copied link often ends with a blank or a line break. */
+function setUpLink({ $scope, model$ }: Editor) {
+  const text$ = ObservableValue('');
+  onScopeEnd(
+    $scope,
+    text$.onChange((text) => model$.setValue((text ?? '').trim())),
+  );
+  expose($scope, { text$ });
+}
+
 function setUpCategories(editor: Editor) {
   const { $scope, $injector, model$, listElement$ } = editor;
   onScopeEnd(
@@ -152,7 +162,10 @@ lazyModule('tavrin.controls.setValue')
     templateUrl: '/lazy-modules/tavrin.controls.setValue/textfieldSetValue',
     controller: editor(''),
   })
-  .component('kelbroUiLinkSetValue', { templateUrl: '/lazy-modules/tavrin.controls.setValue/linkSetValue', controller: editor('') })
+  .component('kelbroUiLinkSetValue', {
+    templateUrl: '/lazy-modules/tavrin.controls.setValue/linkSetValue',
+    controller: editor('', setUpLink),
+  })
   .component('kelbroUiCheckboxSetValue', {
     templateUrl: '/lazy-modules/tavrin.controls.setValue/checkboxSetValue',
     controller: editor(false),
