@@ -19,13 +19,21 @@ lazyModule('tavrin.viewModi.timeAxis').component('tavrinWorkloadSettings', {
     ($attrs, $scope, AuthenticationService, tavgularComponentBindings) => {
       const { rules$, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, { rules$: '<', onChange: '&' });
       const { decimalFormat } = AuthenticationService.getUserSettings();
+      const getCapacity = () => rules$.getValue().maxWorkloadPerDayAndUser;
+      const capacity = { hours: toNumberInput(getCapacity(), decimalFormat), isInvalid: false };
+      let beforeTyping = getCapacity();
       expose($scope, {
         rules$,
         toggle: (key: 'excludeSaturdays' | 'excludeSundays') => onChange({ changes: { [key]: !rules$.getValue()[key] } }),
-        capacity: { hours: toNumberInput(rules$.getValue().maxWorkloadPerDayAndUser, decimalFormat) },
+        capacity,
+        startTyping() {
+          beforeTyping = getCapacity();
+        },
         saveCapacity(typed: string) {
           const hours = readNumberInput(typed, decimalFormat);
-          if (hours != null && hours >= 0) onChange({ changes: { maxWorkloadPerDayAndUser: hours } });
+          capacity.isInvalid = hours === undefined || Number(hours) < 0;
+          // "1:30" is not valid, but began with a 1
+          onChange({ changes: { maxWorkloadPerDayAndUser: capacity.isInvalid ? beforeTyping : (hours ?? beforeTyping) } });
         },
       });
     },
