@@ -207,7 +207,7 @@ test('autofocus waits, selects the text, and can be disabled', async () => {
   phone.release();
 });
 
-test('a number does not lose its comma, and pasted lines do not become a single number', async () => {
+test('a number keeps its comma and ignores the wheel, and pasted lines do not become a single number', async () => {
   const { element, release } = draw(
     setUp().injector,
     '<div><input type="number" tavrin-ui-input /><input inputmode="decimal" tavrin-ui-input /></div>',
@@ -217,6 +217,7 @@ test('a number does not lose its comma, and pasted lines do not become a single 
   await userEvent.click(number);
   await userEvent.keyboard('1,5');
   expect(number.value).toBe('1.5');
+  expect(number.dispatchEvent(new WheelEvent('wheel', { cancelable: true }))).toBe(false);
   await userEvent.click(decimal);
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', '120\n250\n');

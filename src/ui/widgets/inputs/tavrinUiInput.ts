@@ -150,6 +150,9 @@ module('tavrin.ui.forms').directive(
           runEditCommand('insertText', '.');
         }
 
+        /** Browsers would change the number, although the user wants to scroll. */
+        const ignoreWheel = (event: JQuery.TriggeredEvent) => event.preventDefault();
+
         function acceptsKey(event: JQuery.TriggeredEvent) {
           if (ShortcutService.isGlobalSearch(event) || bindings.requestExclusiveKeyListenerAccess === 'always') return true;
           const keyCode = event.keyCode ?? event.which;
@@ -169,11 +172,13 @@ module('tavrin.ui.forms').directive(
           .on('focusin', ($event) => {
             // jQuery also calls this for an input that cannot be focused, such as in a dialog that is closing
             if (document.activeElement !== input) return;
+            if (input.type === 'number') element.on('wheel', ignoreWheel);
             if (claimsKeys) TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, acceptsKey);
             onFocus?.({ $event, value: input.value });
             inDigest(() => {});
           })
           .on('focusout', ($event) => {
+            element.off('wheel', ignoreWheel);
             release();
             onBlur?.({ $event, value: input.value });
             inDigest(() => {});
