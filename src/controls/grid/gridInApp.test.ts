@@ -107,6 +107,27 @@ test('a typed character opens the editor and replaces the value; Enter saves it 
   await userEvent.keyboard('{Escape}');
 });
 
+test('Enter leaves a reference at once if its list is archived, because there is no search to wait for', async () => {
+  const archived = await makeList(app.user, { name: 'Archived' });
+  const { uuid: childListUUID } = await ask(app.user, 'GET', `lists/${archived.id}`);
+  const made = await makeList(app.user, { titles: ['Entry'] });
+  await makeField(app.user, made, 'Customer', 'References', { childListUUID, allowSearch: true });
+  await ask(app.user, 'DELETE', `lists/${archived.id}`);
+  await app.open(made.path);
+  const CollectionService = app.get('CollectionService');
+  const findField = () => CollectionService.getElements().find(({ name }) => name === 'Customer');
+  await expect.poll(findField).toBeDefined();
+  await app.get('tavrinLazyLoad').load('tavrin.controls.grid');
+
+  const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
+  const target = { list: CollectionService.getList()!, listEntry: CollectionService.getVisibleEntries()[0], listElement: findField()! };
+  const goOn = vi.fn(async () => {});
+  await app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn });
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => goOn.mock.calls, { timeout: 3000 }).toEqual([[{ x: 0, y: 1 }]]);
+});
+
 test('opening a number and closing it again does not cut its decimals', async () => {
   const { list, listEntry, fieldOf } = await setUp({ Number: { number: 8.9 } });
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');

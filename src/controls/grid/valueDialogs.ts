@@ -13,7 +13,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
-import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
+import type { List, ListElement, ListEntry, PredefinedCategory, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
@@ -153,6 +153,13 @@ lazyModule('tavrin.controls.grid').factory(
         followLeavingKeys(target, closed, kind);
         if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
+      }
+
+      /** Whether the field offers a search. It does not if its list is archived, or not accessible. */
+      function canSearch({ elementData: { allowSearch, childList } }: ListElement): boolean {
+        if (!allowSearch || !childList || 'ACCESS_DENIED' in childList) return false;
+        const list: Partial<List> = $injector.get('WorkspacesAndListsLiveCache').allListsById$.getValue()[childList.id] ?? childList;
+        return !list.deprecated_at;
       }
 
       /** Images in a text are stored in the first Files field. */
@@ -363,7 +370,7 @@ lazyModule('tavrin.controls.grid').factory(
           });
           // Every change is saved immediately, so there is no Cancel button.
           const part = controlParts[categoryName as keyof typeof controlParts];
-          const hasChooser = part !== undefined && (categoryName !== 'References' || Boolean(listElement.elementData.allowSearch));
+          const hasChooser = part !== undefined && (categoryName !== 'References' || canSearch(listElement));
           const opensChooser = addsIfEmpty && hasChooser && isEmpty(getEntryValue(listEntry, listElement, part));
           return show(target, dialog, { kind: 'search', isForm: false }, () => {}, opensChooser);
         },
