@@ -14,9 +14,14 @@ afterAll(() => service.close());
 const fields = [
   { name: 'Text', elementcategory: 1 },
   { name: 'Day', elementcategory: 4 },
+  { name: 'Stage', elementcategory: 6, elementData: { predefinedCategories: [{ name: 'Open' }, { name: 'Done' }] } },
 ];
 const textKey = (list: TestList) => `${list.byName.Text.uuid}_text`;
 const dayKey = (list: TestList) => `${list.byName.Day.uuid}_date`;
+const stage = (list: TestList, name: string) => {
+  const { uuid, elementData } = list.byName.Stage;
+  return { [`${uuid}_categories`]: [elementData.predefinedCategories.find((option: { name: string }) => option.name === name).id] };
+};
 const former = (values: object) => ({ 'tavrin-former-values': encodeURIComponent(JSON.stringify(values)) });
 const share = async (list: TestList) =>
   ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, ben), roleId: 'listAdmin' });
@@ -28,13 +33,13 @@ it('makes changes of a moved entry where it is now, without those that replace w
   const [first, second, third] = [await makeList(ada, fields), await makeList(ada, fields), await makeList(ada, fields)];
   for (const list of [first, third]) await share(list);
   const checklists = [{ uuid: uuid(), name: 'Steps', items: [{ text: 'Dig', checked: false }], shouldCheckedItemsBeHidden: false }];
-  const entry = await first.add('Tours', { [textKey(first)]: 'Noon\n\nFree', checklists });
+  const entry = await first.add('Tours', { [textKey(first)]: 'Noon\n\nFree', ...stage(first, 'Open'), checklists });
   const moved = await move(await move(entry, first, second), second, third);
   await ask(ada, 'PUT', `${third.path}/entries/${moved.uuid}`, { [third.title]: 'Guided tours', [textKey(third)]: 'Noon\n\nTwo euros' });
   const change = (values: object, formerValues = {}, part = '') =>
     ask(ben, 'PUT', `${first.path}/entries/${entry.uuid}${part}`, values, former(formerValues));
 
-  const written = { [textKey(first)]: 'Six\n\nFree', [dayKey(first)]: '2024-03-05' };
+  const written = { [textKey(first)]: 'Six\n\nFree', [dayKey(first)]: '2024-03-05', ...stage(first, 'Done') };
   expect(await change(written, { [textKey(first)]: 'Noon\n\nFree' })).toMatchObject({
     changedIn: { listShortId: third.shortId, entryAllId: moved.shortId },
   });
@@ -48,6 +53,7 @@ it('makes changes of a moved entry where it is now, without those that replace w
     displayString: 'Guided tours',
     [textKey(third)]: 'Six\n\nTwo euros',
     [dayKey(third)]: '2024-03-05',
+    ...stage(third, 'Done'),
     checklists: ticked,
   });
 });

@@ -1,29 +1,39 @@
-import { isEqual, pick, pickBy } from 'lodash-es';
-import type { Checklist, MovedEntry } from '../../src/shared/records';
+import { pick, pickBy } from 'lodash-es';
+import type { Checklist, ListElement, MovedEntry } from '../../src/shared/records';
 import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
 import { grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
 import { syncEntries } from '../http/pushes';
-import { elementsOf, isVisible } from '../lists/elements';
+import { elementsOf, isVisible, options } from '../lists/elements';
 import { changeEntry } from './changes';
 import { mergeChecklists } from './mergeChecklists';
 import { visibleOf } from './responses';
 import { getEntry, type StoredEntry } from './store';
+import { isSameValue } from './values';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Options, files and references belong to one list, and have other ids in the next one. */
-const isSameEverywhere = (_value: unknown, key: string) =>
-  key === 'checklists' || /_(text|textType|link|number|date|hasTime|endDate|duration|checked)$/.test(key);
+/** Files and references belong to one list, and have other ids in the next one. */
+const isKnownEverywhere = (_value: unknown, key: string) =>
+  key === 'checklists' || /_(text|textType|link|number|date|hasTime|endDate|duration|checked|categories)$/.test(key);
 
-/** Returns the values under the keys of the fields that have received them. */
-const translate = (values: Values, fields: NonNullable<StoredEntry['movedFields']>): Values =>
+/** Returns the options of the same names in another field, unless one is missing there. */
+function findOptions(ids: readonly number[], element: ListElement | undefined): number[] | undefined {
+  const there = element?.elementData.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at);
+  const found = ids.flatMap((id) => there?.find(({ name }) => name === options.get(id)?.name)?.id ?? []);
+  return found.length === ids.length ? found : undefined;
+}
+
+/** Returns the values under the keys of the fields that have received them in the next list. */
+const translate = (values: Values, fields: NonNullable<StoredEntry['movedFields']>, listId: number): Values =>
   Object.fromEntries(
     Object.entries(values).flatMap(([key, value]) => {
       const [field, suffix] = key.split('_');
       if (!suffix) return [[key, value]];
-      return fields[field] ? [[`${fields[field]}_${suffix}`, value]] : [];
+      const element = elementsOf(listId).find(({ uuid }) => uuid === fields[field]);
+      const known = suffix === 'categories' && Array.isArray(value) ? findOptions(value, element) : value;
+      return element && known !== undefined ? [[`${element.uuid}_${suffix}`, known]] : [];
     }),
   );
 
@@ -37,13 +47,14 @@ export const linkTo = ({ listId, shortId }: StoredEntry): MovedEntry => {
  * values that others have changed since. Returns where that is, if the whole change was made. Call it before the entry itself is changed.
  */
 export function changeWhereMoved(entry: StoredEntry, change: Values, formerValues: Values): MovedEntry | undefined {
-  const sent = pickBy(change, isSameEverywhere);
+  const sent = pickBy(change, isKnownEverywhere);
   let [given, former, before]: Values[] = [sent, formerValues, pick(entry, Object.keys(sent))];
   let there: StoredEntry | undefined = entry;
   while (there?.isMoved) {
-    const fields = there.movedFields ?? {};
-    [given, former, before] = [given, former, before].map((values) => translate(values, fields));
-    there = getEntry(there.movedTo);
+    const { movedFields = {}, movedTo }: StoredEntry = there;
+    const next = getEntry(movedTo);
+    if (next) [given, former, before] = [given, former, before].map((values) => translate(values, movedFields, next.listId));
+    there = next;
   }
   const list = there && there !== entry && !there.deprecated_at ? lists.get(there.listId) : undefined;
   const grant = list ? grantOf(caller().holder, 'list', list.id) : null;
@@ -52,7 +63,7 @@ export function changeWhereMoved(entry: StoredEntry, change: Values, formerValue
   const present = there;
   const shown = new Set(elementsOf(list.id).flatMap((element) => (isVisible(element, grant) ? element.uuid : [])));
   const taken = pickBy(given, (_value, key) => {
-    const isUnchanged = isEqual(present[key] ?? null, before[key] ?? null);
+    const isUnchanged = isSameValue(present[key], before[key]);
     return key === 'checklists' || (shown.has(key.split('_')[0]) && (key.replace(/Type$/, '') in former || isUnchanged));
   });
   const { checklists, ...values } = taken as { checklists?: Checklist[] };
