@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
 import { CODES, ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
@@ -60,7 +61,12 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
     user: ada,
     provide: {
       TavrinRecentListEntriesService: { setMostRecentListEntry: async () => {} },
-      NotificationService: { getNewNotifications: () => [], getNewNotificationsCount: () => 0, onChange: never },
+      NotificationService: {
+        getNewNotifications: () => [],
+        getNewNotificationsCount: () => 0,
+        onChange: never,
+        commentToShow$: ObservableValue(null),
+      },
       TavrinStore: {
         isOnline: () => !options.isOffline,
         onQueueChange: never,
