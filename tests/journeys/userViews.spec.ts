@@ -177,9 +177,6 @@ test('the agenda shows coming repetitions among the tasks of their day', async (
   await ask(jon, 'PUT', `lists/${garden.id}/entries/${garden.entries['Buy seeds'].id}`, appointment);
   // the group already names the day
   await expect(page.locator('.tavrin-badge-control-date')).toHaveText('2:00 PM - 3:00 PM');
-  const trip = { [due('date')]: dayFromToday(2), [due('endDate')]: dayFromToday(4), [due('hasTime')]: false };
-  await ask(jon, 'PUT', `lists/${garden.id}/entries/${garden.entries['Buy seeds'].id}`, trip);
-  await expect(page.locator('.tavrin-badge-control-date')).toHaveText(/^[\d/]+ - [\d/]+$/);
 
   await garden.update('Water the roses', { assignees: [jon.id] }, jon);
   await button(page, 'Assigned to me').click();

@@ -8,7 +8,7 @@ import type { AddItemControlConfig } from '../../entries/contracts';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import { type Moment, moment } from '../../shared/dateTime';
 import { type Access, CODES, type List } from '../../shared/records';
-import { getNumberOfSpanningDays, toDayString } from '../../shared/utils/dates/dates';
+import { getLastMoment, toDayString } from '../../shared/utils/dates/dates';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 import { rememberRecentLists } from './addonViews';
@@ -126,16 +126,17 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
         return { ...values, ...(date && { [entryValueKey(date, 'date')]: toDayString(moment()) }) };
       },
     } satisfies AddItemControlConfig),
-    // the group already names the day, unless the date is overdue or covers several days
+    // the group already names the day, unless it is overdue
     splitElementsFilter({ listElement, listEntry }) {
       if (frame.getCategoryName(listElement) !== 'Date' || getEntryValue(listEntry, listElement, 'hasTime')) return true;
       const date = getEntryValue(listEntry, listElement, 'date');
-      return Boolean(date) && (moment(date).isBefore(range$.getValue().from) || getNumberOfSpanningDays({ listElement, listEntry }) > 1);
+      return Boolean(date) && moment(date).isBefore(range$.getValue().from);
     },
     showOnlyTime({ listElement, listElements, listEntry }) {
       const start = moment(getEntryValue(listEntry, listElement, 'date'));
       const isOfGroup = listElement.id === listElements.find((element) => frame.getCategoryName(element) === 'Date')?.id;
-      return isOfGroup && getNumberOfSpanningDays({ listElement, listEntry }) === 1 && start.isSameOrAfter(range$.getValue().from);
+      const isInOneDay = getLastMoment({ listEntry, listElement }).isSame(start, 'day');
+      return isOfGroup && isInOneDay && start.isSameOrAfter(range$.getValue().from);
     },
   };
   const assignedToMe = {
