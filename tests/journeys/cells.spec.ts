@@ -190,3 +190,17 @@ test('a row of the timeline stays while it is filled in, although the filter hid
   await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', null]);
   await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
 });
+
+test('what is typed in the timeline goes into the selected cell, also out of view and after Escape', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {}), await addRow(4, {})];
+  await open(page, 'timeline', [hours]);
+  await selectFirst(page, hours);
+  for (let row = 0; row < 50; row++) await addRow(-row, {});
+  await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
+  await play(page, '2011{Enter}5{Enter}{Escape}{ArrowDown}7{Enter}', 60);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([2011, 5, null, 7]);
+  expect(await read(entries, list.titleKey)).toEqual(['Entry 1', 'Entry 2', 'Entry 3', 'Entry 4']);
+});

@@ -59,6 +59,7 @@ test('text typed before the record of the selected entry has loaded goes into it
       getRowIndex: () => 1,
       complete: () => loading,
     },
+    timeline: { ensureVisibilityOfListEntryRow() {} },
   } as unknown as Gantt);
 
   onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }));

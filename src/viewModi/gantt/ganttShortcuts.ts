@@ -44,7 +44,10 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
 
   /** The row of the selected entry. If somebody else archives the entry, the next arrow key continues from there. */
   let place = { row: 0, isLeft: false };
+  /** The column of the selected cell. Escape clears the selection, and the next arrow key continues in this column. */
+  let column: Uuid | undefined;
   function notePlace() {
+    column = getSelectedFields().at(-1) ?? column;
     const selected = getSelectedRows().at(-1);
     const row = rows.getRowIndex(selected);
     if (row > 0) place = { row, isLeft: false };
@@ -65,6 +68,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
   function changeCell(change: (target: CellTarget, openEditor: () => PromiseLike<boolean>) => void, isPrepared = false): boolean {
     const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
     if (!isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return false;
+    // the user may have scrolled away, or rows that others have added may have moved it out of view
+    if (!isPrepared) timeline.ensureVisibilityOfListEntryRow(uuid);
     const [listEntry, domElement] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
     if (listEntry && domElement) {
       const target = { list: fields.list$.getValue(), listElement, listEntry: $injector.get('TavrinStore').withOwnChanges(listEntry) };
@@ -103,7 +108,10 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     const countSteps = (total: number) => (typeof amount === 'number' ? amount : amount === 'AMOUNT_ONE_PAGE' ? page : total);
     function moveField(direction: number) {
       const sequence = fields.visibleListElements$.getValue().map(({ uuid }) => uuid);
-      return moveSelection(sequence, getSelectedFields(), direction * countSteps(sequence.length), extend);
+      const steps = direction * countSteps(sequence.length);
+      if (getSelectedFields().length > 0 || !column || !sequence.includes(column))
+        return moveSelection(sequence, getSelectedFields(), steps, extend);
+      return moveSelection(sequence, [column], steps) ?? [column];
     }
     function moveRow(direction: number) {
       const steps = countSteps(rows.rows$.getValue().length);
