@@ -7,8 +7,10 @@ import { confirmOnPage, openAs, phone, signUpOnPage } from '../fixtures/screens'
 import { ask, mailedLink, password, signUp } from '../fixtures/service';
 
 const signIn = async (page: Page, name: string, password: string) => {
-  await page.getByLabel('E-mail or user name').fill(name);
-  await page.getByLabel('Password', { exact: true }).fill(password);
+  // the form for signing up may still be leaving
+  const form = page.getByRole('dialog', { name: 'Sign in' });
+  await form.getByLabel('E-mail or user name').fill(name);
+  await form.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
 };
 
