@@ -13,10 +13,10 @@ import { changeElement, makeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type ManyOptions, makeEntries } from './changes';
+import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
-import { type FieldPair, filesIn, filesNamedIn, makeTranslation, type Translation } from './translation';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -76,7 +76,7 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 type Side = { list: List; grant: Grant };
 
 /** Arranges copies in the same tree as their originals, as far as these were copied. */
-function linkCopies(entries: readonly StoredEntry[], { newNameOf }: Translation, trees: readonly FieldPair[]) {
+function linkCopies(entries: readonly StoredEntry[], { newNameOf }: IdMapping, trees: readonly FieldPair[]) {
   for (const [from, to] of trees) {
     for (const entry of entries) {
       const children = (getEntryValue(entry, from, 'references') ?? []).flatMap((uuid) => newNameOf(uuid) ?? []);
@@ -88,7 +88,7 @@ function linkCopies(entries: readonly StoredEntry[], { newNameOf }: Translation,
 }
 
 /** Puts copies behind their originals in a tree, unless their parent was copied too. `arrangeTree` must follow. */
-function placeBesideOriginals(entries: readonly StoredEntry[], { newNameOf }: Translation, tree: ListElement): void {
+function placeBesideOriginals(entries: readonly StoredEntry[], { newNameOf }: IdMapping, tree: ListElement): void {
   const parentOf = (entry: StoredEntry) => getEntryValue(entry, tree, 'parents')?.at(-1) ?? '';
   const inOrder = sortBy(entries, (entry) => getEntryValue(entry, tree, 'path') ?? '');
   for (const [parentUuid, originals] of Object.entries(groupBy(inOrder, parentOf))) {
@@ -105,13 +105,13 @@ export function makeCopies(
   { list, grant }: Side,
   entries: readonly StoredEntry[],
   pairs: readonly FieldPair[],
-  { copyValues, translate, newNameOf }: Translation,
+  { copyValues, replaceIds, newNameOf }: IdMapping,
   { places, columnsOf, activity }: Pick<ManyOptions, 'columnsOf' | 'activity'> & { places?: ReadonlyMap<StoredEntry, number> },
 ): StoredEntry[] {
   const given = entries.map((entry) => ({
     ...copyValues(entry, pairs),
     uuid: newNameOf(entry.uuid),
-    checklists: translate(entry.checklists),
+    checklists: replaceIds(entry.checklists),
     sortOrder: places?.get(entry),
   }));
   return makeEntries(list, grant, given, {
@@ -131,14 +131,14 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
   const [trees, others] = partition(elementsOf(list.id), isOfCategory('Subentries'));
   const fields = others.filter((field) => isVisible(field, grant) && !isTakenByOne(field));
   const held = filesIn(entries, fields);
-  const translation = makeTranslation(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
-  translation.addEntries(entries, list);
+  const idMapping = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
+  idMapping.addEntries(entries, list);
   const pairs = fields.map((field): FieldPair => [field, field]);
-  const made = makeCopies({ list, grant }, entries, pairs, translation, { activity: { type: activityTypes.COPIED_AT } });
-  for (const tree of trees) placeBesideOriginals(entries, translation, tree);
+  const made = makeCopies({ list, grant }, entries, pairs, idMapping, { activity: { type: activityTypes.COPIED_AT } });
+  for (const tree of trees) placeBesideOriginals(entries, idMapping, tree);
   linkCopies(
     entries,
-    translation,
+    idMapping,
     trees.map((tree) => [tree, tree]),
   );
   return made;
@@ -238,12 +238,12 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
   const mapped = mapping.map(([from]) => from);
   const held = new Set([...filesIn(entries, mapped), ...(added?.pictures ?? [])]);
-  const translation = makeTranslation(({ id, elementId }) =>
+  const idMapping = makeIdMapping(({ id, elementId }) =>
     held.has(id) ? { listId: target.list.id, elementId: fieldFor(elementId)?.id ?? null } : undefined,
   );
-  translation.addEntries(entries, target.list, ({ uuid }) => move.listEntryUuidMap?.[uuid]);
+  idMapping.addEntries(entries, target.list, ({ uuid }) => move.listEntryUuidMap?.[uuid]);
   for (const pair of pairs.filter(([from]) => isOfCategory('Categories')(from)))
-    for (const [from, to] of pairOptions(pair, entries, target)) translation.add('option', from, to);
+    for (const [from, to] of pairOptions(pair, entries, target)) idMapping.add('option', from, to);
 
   const { list } = source;
   const columnsOf = (index: number) => {
@@ -260,12 +260,12 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     };
   };
   const changedData = { ...movedBetween(list, target.list), listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries } };
-  const made = makeCopies(target, entries, pairs, translation, { columnsOf, activity: { changedData } });
+  const made = makeCopies(target, entries, pairs, idMapping, { columnsOf, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
-  const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(translation.newNameOf));
+  const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(idMapping.newNameOf));
   linkCopies(
     entries,
-    translation,
+    idMapping,
     zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): FieldPair[] => (from && to ? [[from, to]] : [])),
   );
   if (move.deprecateSourceEntries) {

@@ -27,10 +27,10 @@ import { describedFailure, failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { makeEntry, removeEntries } from './changes';
+import { type FieldPair, filesIn, makeIdMapping } from './idMapping';
 import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
-import { type FieldPair, filesIn, makeTranslation } from './translation';
 
 const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
 const { types, states } = CODES.recurrence;
@@ -196,7 +196,7 @@ function repeatedValues(list: List, model: StoredEntry): Record<string, unknown>
   const fields = elementsOf(list.id).filter((element) => !isLeftOut(element));
   const held = filesIn([entry], fields);
   // its texts show the copied pictures, also when the earlier entry is deleted
-  const { copyValues } = makeTranslation(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
+  const { copyValues } = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
   const pairs = fields.map((field): FieldPair => [field, field]);
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,

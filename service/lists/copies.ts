@@ -13,10 +13,10 @@ import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf, may } from '../access/rights';
 import { lists, type StoredUser, workspaces } from '../db/tables';
 import { makeCopies } from '../entries/bulk';
+import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from '../entries/idMapping';
 import { archivedModelsIn, continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
 import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
-import { type FieldPair, filesIn, makeTranslation, type Translation } from '../entries/translation';
 import { backgrounds } from '../files/backgrounds';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, files, type StoredFile } from '../files/files';
@@ -83,12 +83,12 @@ function prototypeOf({ elementData, businessData, ...element }: ListElement): Ne
 }
 
 /** Creates the copy of a list with its fields, saved filters and views, but without anything that names other records. */
-function makeCopy(original: Original, workspace: Omit<Workspace, 'lists'>, { uuid, name }: Wanted, translation: Translation): Copy {
+function makeCopy(original: Original, workspace: Omit<Workspace, 'lists'>, { uuid, name }: Wanted, idMapping: IdMapping): Copy {
   const { list, fields, entries, seenFilters, seenViews } = original;
   const plain = ['itemName', 'itemNamePlural', 'iconClassNames', 'iconColor', 'iconBackgroundColor', 'defaultViewModus'] as const;
   const values = { ...pick(list, [...plain, 'resourceTags', 'visibility']), ...(uuid && { uuid }), name: name?.trim() || list.name };
   const copy = makeList(workspace, values, fields.map(prototypeOf));
-  translation.add('list', list, copy);
+  idMapping.add('list', list, copy);
 
   const made = elementsOf(copy.id);
   const madeFields = made.filter((element) => !categoryOf(element).isStatic);
@@ -98,40 +98,40 @@ function makeCopy(original: Original, workspace: Omit<Workspace, 'lists'>, { uui
     return to ? [[from, to]] : [];
   });
   for (const [from, to] of [...pairs, ...system]) {
-    translation.add('element', from, to);
+    idMapping.add('element', from, to);
     const options = to.elementData.predefinedCategories;
     from.elementData.predefinedCategories?.forEach((option, index) => {
-      translation.add('option', option, options![index]);
+      idMapping.add('option', option, options![index]);
     });
   }
 
   const userId = caller().user!.id;
   for (const filter of seenFilters) {
     const { name, description, isPublic } = filter;
-    translation.add('filter', filter, filters.insert({ name, description, isPublic, filterTree: {}, listId: copy.id, userId }));
+    idMapping.add('filter', filter, filters.insert({ name, description, isPublic, filterTree: {}, listId: copy.id, userId }));
   }
   const [first] = views.where({ listId: copy.id });
   for (const view of seenViews) {
     const { type, name, isPublic } = view;
-    translation.addNames(view, makeView({ listId: copy.id }, { type, name, isPublic }));
+    idMapping.addNames(view, makeView({ listId: copy.id }, { type, name, isPublic }));
   }
   // a list needs a view that everybody sees
   if (seenViews.some(({ isPublic }) => isPublic)) views.remove(first.id);
-  translation.addEntries(entries, copy);
+  idMapping.addEntries(entries, copy);
   return { ...original, copy, pairs };
 }
 
-function linkFields({ pairs }: Copy, { translate, newIdOf, newNameOf }: Translation): void {
+function linkFields({ pairs }: Copy, { replaceIds, newIdOf, newNameOf }: IdMapping): void {
   for (const [{ description, businessData, elementData }, to] of pairs) {
     const { childList, mirrorElementUUID } = elementData;
     const child = childList && found(lists.get(newIdOf('list', childList.id) ?? childList.id));
     const stored = found(elements.get(to.id));
     elements.update(to.id, {
-      description: translate(description),
-      businessData: isOfCategory('Categories')(to) ? stored.businessData : translate(businessData),
+      description: replaceIds(description),
+      businessData: isOfCategory('Categories')(to) ? stored.businessData : replaceIds(businessData),
       elementData: {
         ...stored.elementData,
-        ...translate(pick(elementData, ['formula', 'formulaWithIds', 'mindmapData'])),
+        ...replaceIds(pick(elementData, ['formula', 'formulaWithIds', 'mindmapData'])),
         // a list that is not copied gets no new field
         ...(child && {
           childList: pick(child, ['id', 'uuid', 'shortId', 'name']),
@@ -145,9 +145,9 @@ function linkFields({ pairs }: Copy, { translate, newIdOf, newNameOf }: Translat
 
 /* ---------------------------------------------------------------------- entries */
 
-function copyEntriesOf({ entries, copy, pairs }: Copy, translation: Translation): void {
+function copyEntriesOf({ entries, copy, pairs }: Copy, idMapping: IdMapping): void {
   const grant = found(grantOf(caller().holder, 'list', copy.id));
-  const made = makeCopies({ list: copy, grant }, entries, pairs, translation, {
+  const made = makeCopies({ list: copy, grant }, entries, pairs, idMapping, {
     // entries with equal places are ordered by uuid, and the copies get new ones
     places: separatePlaces(entries),
     columnsOf: (index) => ({ deprecated_at: entries[index].deprecated_at, deprecated_by: entries[index].deprecated_by }),
@@ -176,49 +176,49 @@ function copyPictures(
 }
 
 /** Copies the settings of boards, views, saved filters and the list itself, which can name everything else. */
-function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { translate, newIdOf, newNameOf }: Translation): List {
+function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { replaceIds, newIdOf, newNameOf }: IdMapping): List {
   for (const [from, to] of pairs) {
     const { sortedCategoryIds } = boardOrders.first({ elementId: from.id }) ?? {};
     // the columns of a board can also be people
     const key = isOfCategory('Categories')(from) ? 'categories' : '';
-    if (sortedCategoryIds) boardOrders.insert({ listId: copy.id, elementId: to.id, sortedCategoryIds: translate(sortedCategoryIds, key) });
+    if (sortedCategoryIds) boardOrders.insert({ listId: copy.id, elementId: to.id, sortedCategoryIds: replaceIds(sortedCategoryIds, key) });
   }
-  for (const { id, filterTree } of seenFilters) filters.update(found(newIdOf('filter', id)), { filterTree: translate(filterTree) });
+  for (const { id, filterTree } of seenFilters) filters.update(found(newIdOf('filter', id)), { filterTree: replaceIds(filterTree) });
   for (const { uuid, description, settings } of seenViews) {
     const { id } = found(views.first({ uuid: newNameOf(uuid) }));
-    views.update(id, { description: translate(description), settings: translate(settings) });
+    views.update(id, { description: replaceIds(description), settings: replaceIds(settings) });
   }
 
   const background = backgrounds.get(list.backgroundId);
   return changeList(copy, {
-    description: translate(list.description),
+    description: replaceIds(list.description),
     ...copyPictures(list, { listId: copy.id }),
     backgroundId: background && !background.listId ? background.id : null,
     // e-mail addresses and calendar URLs stay with the list that they were created for
-    settings: translate(omit(list.settings, 'emails', 'iCalLink')),
+    settings: replaceIds(omit(list.settings, 'emails', 'iCalLink')),
   });
 }
 
 /** Files go to the copy of their list, also those that only a text names. */
-function makeTranslationOf(originals: readonly Original[]): Translation {
+function makeIdMappingOf(originals: readonly Original[]): IdMapping {
   const held = new Set(originals.flatMap(({ entries, fields }) => [...filesIn(entries, fields)]));
-  const translation: Translation = makeTranslation((file) => {
-    const listId = translation.newIdOf('list', file.listId);
+  const idMapping: IdMapping = makeIdMapping((file) => {
+    const listId = idMapping.newIdOf('list', file.listId);
     if (!listId || !(held.has(file.id) || mayReadFile(file))) return undefined;
-    return { listId, elementId: translation.newIdOf('element', file.elementId) ?? null, userId: caller().user!.id };
+    return { listId, elementId: idMapping.newIdOf('element', file.elementId) ?? null, userId: caller().user!.id };
   });
-  return translation;
+  return idMapping;
 }
 
-function copyTogether(originals: readonly Original[], workspace: Omit<Workspace, 'lists'>, translation: Translation, wanted: Wanted = {}) {
-  const copies = originals.map((original) => makeCopy(original, workspace, wanted, translation));
-  for (const copy of copies) linkFields(copy, translation);
-  for (const copy of copies) copyEntriesOf(copy, translation);
+function copyTogether(originals: readonly Original[], workspace: Omit<Workspace, 'lists'>, idMapping: IdMapping, wanted: Wanted = {}) {
+  const copies = originals.map((original) => makeCopy(original, workspace, wanted, idMapping));
+  for (const copy of copies) linkFields(copy, idMapping);
+  for (const copy of copies) copyEntriesOf(copy, idMapping);
   // entries can be created after those that sum them up
   for (const { copy } of copies.filter(({ pairs }) => pairs.some(([field]) => isOfCategory('Formula')(field)))) {
     for (const entry of [...entriesOf(copy.id).values()].reverse()) refreshFormulas(entry);
   }
-  return copies.map((copy) => copySettings(copy, translation));
+  return copies.map((copy) => copySettings(copy, idMapping));
 }
 
 /**
@@ -231,7 +231,7 @@ export function copyLists(
   { cloneEntries = true, ...wanted }: Wanted & { cloneEntries?: boolean } = {},
 ): List[] {
   const originals = lists.map((list) => readOriginal(list, cloneEntries));
-  return copyTogether(originals, workspace, makeTranslationOf(originals), wanted);
+  return copyTogether(originals, workspace, makeIdMappingOf(originals), wanted);
 }
 
 /** Copies the parts of a workspace that the user can see. The user owns the copy. */
@@ -245,16 +245,16 @@ export function copyWorkspace(workspace: Omit<Workspace, 'lists'>, user: StoredU
   const originals = seenLists.map((list) => readOriginal(list, true));
   const { resourceTags } = workspace;
   const made = makeWorkspace(user, { uuid, name: name?.trim() || workspace.name, organizationId, resourceTags });
-  const translation = makeTranslationOf(originals);
-  translation.add('workspace', workspace, made);
-  copyTogether(originals, made, translation);
+  const idMapping = makeIdMappingOf(originals);
+  idMapping.add('workspace', workspace, made);
+  copyTogether(originals, made, idMapping);
   for (const { type, name, description, isPublic, settings } of seenViews) {
-    makeView({ workspaceId: made.id }, { type, name, isPublic, ...translation.translate({ description, settings }) });
+    makeView({ workspaceId: made.id }, { type, name, isPublic, ...idMapping.replaceIds({ description, settings }) });
   }
   const copy = workspaces.update(made.id, {
     ...pick(workspace, ['iconClassNames', 'iconColor', 'iconBackgroundColor']),
     ...copyPictures(workspace, { workspaceId: made.id }),
-    description: translation.translate(workspace.description),
+    description: idMapping.replaceIds(workspace.description),
   });
   return { ...copy, lists: visibleLists(holder, copy.id) };
 }

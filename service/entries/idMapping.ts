@@ -8,7 +8,7 @@ import { categoryOf, isOfCategory } from '../lists/elements';
 import { announceEntries, type StoredEntry } from './store';
 
 /**
- * Everything that is copied together has one translation. It replaces the ids of the originals by those of their copies wherever they
+ * Everything that is copied together has one mapping of ids. It replaces the ids of the originals by those of their copies wherever they
  * appear: in values, texts, links and settings. Ids of anything else stay as they are.
  */
 
@@ -43,7 +43,7 @@ type Named = { id: number; uuid: Uuid; shortId: ShortId };
 export type FieldPair = readonly [from: ListElement, to: ListElement];
 type FilePlace = Pick<StoredFile, 'listId' | 'elementId'> & Partial<Pick<StoredFile, 'userId'>>;
 
-export interface Translation {
+export interface IdMapping {
   add(kind: Kind, from: Named, to: Named): void;
   /** For records whose id appears nowhere, only their uuid or short id. */
   addNames(from: Omit<Named, 'id'>, to: Omit<Named, 'id'>): void;
@@ -52,14 +52,14 @@ export interface Translation {
   newIdOf(kind: Kind, id: number | null | undefined): number | undefined;
   /** Returns the uuid for a uuid, and the short id for a short id. */
   newNameOf(name: string): string | undefined;
-  /** Translates texts, records and lists of any depth. The key of a number tells which kind of id it is. */
-  translate<Value>(value: Value, key?: string): Value;
+  /** Replaces the ids in texts, records and lists of any depth. The key of a number tells which kind of id it is. */
+  replaceIds<Value>(value: Value, key?: string): Value;
   /** Returns the values for the copy of an entry, with copies of its files. */
   copyValues(entry: StoredEntry, pairs: readonly FieldPair[]): Record<string, unknown>;
 }
 
 /** `findPlace` returns where the copy of a file belongs, or nothing if the file must not be copied because a text names it. */
-export function makeTranslation(findPlace: (file: StoredFile) => FilePlace | undefined): Translation {
+export function makeIdMapping(findPlace: (file: StoredFile) => FilePlace | undefined): IdMapping {
   const ids: Record<Kind, Map<number, number>> = {
     element: new Map(),
     option: new Map(),
@@ -82,7 +82,7 @@ export function makeTranslation(findPlace: (file: StoredFile) => FilePlace | und
     return copiedFiles.get(file.id);
   }
 
-  const translateText = (text: string): string =>
+  const replaceInText = (text: string): string =>
     text.replace(names, (match, origin: string | undefined, fileId?: string, entryName?: string, rest?: string) => {
       if (fileId) {
         const isHere = !origin || isOwnHost(origin.replace(/^https?:\/\//i, ''));
@@ -91,21 +91,21 @@ export function makeTranslation(findPlace: (file: StoredFile) => FilePlace | und
       }
       if (!entryName) return newNames.get(match) ?? match;
       const list = listOfEntry.get(entryName);
-      return list ? `/i/${list}/${newNames.get(entryName)}${translateText(rest ?? '')}` : match;
+      return list ? `/i/${list}/${newNames.get(entryName)}${replaceInText(rest ?? '')}` : match;
     });
 
   function work(value: unknown, key: string): unknown {
-    if (typeof value === 'string') return translateText(value);
+    if (typeof value === 'string') return replaceInText(value);
     if (typeof value === 'number') {
       const kind = idKeys.find(([, pattern]) => pattern.test(key))?.[0];
       return (kind && ids[kind].get(value)) ?? value;
     }
     if (Array.isArray(value)) return value.map((item) => work(item, key));
     if (typeof value !== 'object' || value === null) return value;
-    return Object.fromEntries(Object.entries(value).map(([name, member]) => [translateText(name), work(member, name)]));
+    return Object.fromEntries(Object.entries(value).map(([name, member]) => [replaceInText(name), work(member, name)]));
   }
 
-  const addNames: Translation['addNames'] = (from, to) => void newNames.set(from.uuid, to.uuid).set(from.shortId, to.shortId);
+  const addNames: IdMapping['addNames'] = (from, to) => void newNames.set(from.uuid, to.uuid).set(from.shortId, to.shortId);
   return {
     addNames,
     add(kind, from, to) {
@@ -122,7 +122,7 @@ export function makeTranslation(findPlace: (file: StoredFile) => FilePlace | und
     },
     newIdOf: (kind, id) => ids[kind].get(id ?? 0),
     newNameOf: (name) => newNames.get(name),
-    translate: <Value>(value: Value, key = '') => work(value, key) as Value,
+    replaceIds: <Value>(value: Value, key = '') => work(value, key) as Value,
     copyValues(entry, pairs) {
       const values: Record<string, unknown> = {};
       for (const [from, to] of pairs) {
