@@ -68,7 +68,7 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   const bobs = await openWithMicrophone(browser, service.url, bob, url);
   await expect(input(bobs)).toBeVisible();
 
-  await input(page).pressSequentially('<b>Sign</b> {{this}} @bob');
+  await input(page).pressSequentially('<b>Sign</b> {{this}} ＠bob');
   await expect(page.getByText(`@${username}`, { exact: true })).toBeVisible();
   await page.keyboard.press('Enter');
   await page.keyboard.type('please');

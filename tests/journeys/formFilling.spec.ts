@@ -131,7 +131,9 @@ test.describe('on a phone', () => {
     await button(page, 'Submit').tap();
     await expect(sheet(page).getByRole('alert')).toHaveText('The captcha is not solved.');
     await expectAccessible(page);
-    await solveCaptcha(page);
+    // Japanese keyboards write digits in full width
+    const solution = await readCaptcha(sheet(page).locator('.tavrin-form-captcha'));
+    await input(page, 'Your answer').fill(solution.replace(/\d/g, (digit) => '０１２３４５６７８９'[Number(digit)]));
     await button(page, 'Submit').tap();
     await expect(title(page)).toHaveText('Thank you');
 

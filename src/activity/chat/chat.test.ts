@@ -89,6 +89,7 @@ test("reactions are grouped by emoji, with the user's own first", () => {
 test.each([
   ['@ad', 3, 'ad'],
   ['hi @ there', 4, ''],
+  ['やあ ＠ad', 6, 'ad'],
   ['ada@example.com', 6, undefined],
   ['@ada ', 5, undefined],
 ])('the mention in "%s" at %i', (text, caret, query) => expect(findMentionAtCaret(text, caret)?.query).toBe(query));

@@ -59,7 +59,7 @@ lazyModule('tavrin.dialogs').directive(
           // invited users have no user name until they sign up
           candidates = [everybody, ...uniqBy(users.flat(), 'id').filter(({ username }) => username)];
           // the user may have typed the mention in the meantime
-          if (document.activeElement === element[0] && element.text().includes('@')) element.trigger('input');
+          if (document.activeElement === element[0] && /[@＠]/.test(element.text())) element.trigger('input');
         });
         if (document.activeElement === element[0]) void loadCandidates();
         element.on('focusin', () => void loadCandidates());

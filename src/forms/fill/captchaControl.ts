@@ -8,6 +8,7 @@ import { captchaLifetime } from '../../shared/constants/publicPages';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CaptchaChallenge } from '../../shared/records';
 import { describedError, describeError, errorOf } from '../../shared/utils/errorOf';
+import { toHalfWidth } from '../../shared/utils/texts/toHalfWidth';
 import type { ResultEntry } from '../contracts';
 import type { FormHooks } from './formHooks';
 import type { FormCaptcha } from './pageState';
@@ -71,7 +72,8 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
         formHooks.onBeforeSubmit(validate),
         ObservableValue.onChange([challenge$, solution$], (challenge, solution) => {
           validationError$.setValue(null);
-          if (challenge && solution) captcha$.setValue({ key: challenge.key, solution });
+          // it is sent in a header, which cannot contain other characters
+          if (challenge && solution) captcha$.setValue({ key: challenge.key, solution: toHalfWidth(solution) });
         }),
       );
 
