@@ -135,6 +135,7 @@ module('kelbro.ui.controls').factory(
 
       convertDateEditDialogResultToEntryUpdates({ result, listElementUUID }) {
         const updates: Record<string, unknown> = {};
+        if (result.isDateKept) return {};
         for (const field of ['date', 'endDate'] as const) {
           if (!(field in result)) continue;
           const date = result[field];

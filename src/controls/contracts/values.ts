@@ -52,6 +52,8 @@ export interface DateEditResult {
   endDate: Moment | null;
   duration: Duration | null;
   reminder: { offset: Duration } | null;
+  /** No part of the stored date was changed. It is not written, since somebody else may have moved it in the meantime. */
+  isDateKept?: boolean;
 }
 
 /** Like the result of the dialog, but the dates can have any form that Moment.js reads. */

@@ -7,7 +7,15 @@ import { splitDurationString } from '../../shared/utils/dates/durations';
 import { lacksYear, readDateInput } from '../../shared/utils/dates/readDates';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
-import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndWithStart, readDateTime } from './dateEditState';
+import {
+  type DateField,
+  isEndValid,
+  isWithoutEnd,
+  limitEndPickers,
+  makeDateTimeControl,
+  moveEndWithStart,
+  readDateTime,
+} from './dateEditState';
 
 const flag = { type: 'boolean', default: true } as const;
 const date = {
@@ -35,6 +43,7 @@ const descriptions = {
 const cleared: DateEditResult = { date: null, hasTime: null, endDate: null, duration: null, reminder: null };
 
 const isSameResult = (one: DateEditResult, other: DateEditResult) => JSON.stringify(one) === JSON.stringify(other);
+const isSameDate = (one: DateEditResult, other: DateEditResult) => isSameResult({ ...one, reminder: null }, { ...other, reminder: null });
 
 type Parameters = ValidatedParameters<typeof descriptions>;
 
@@ -58,11 +67,15 @@ const makeController = (parameters: Parameters) =>
       /* ------------------------------------------------------------ state */
 
       const hasTime$ = ObservableValue<boolean>(parameters.hasTime ?? true);
-      const start = makeDateTimeControl(parameters.date?.isValid() ? parameters.date : moment());
+      const givenStart = parameters.date?.isValid() ? parameters.date : null;
+      // whole days get the present time if the user adds one
+      const givenTime = givenStart && hasTime$.getValue() ? givenStart : moment();
+      const start = makeDateTimeControl(givenStart ?? moment(), givenTime);
       start.date.min = parameters.minDate;
 
-      const givenEnd = parameters.endDate?.isValid() ? parameters.endDate : null;
-      const end = makeDateTimeControl(givenEnd ?? start.date.value.clone().add(1, hasTime$.getValue() ? 'hour' : 'day'));
+      const isEndGiven = parameters.endDate?.isValid() && !isWithoutEnd(start.date.value, parameters.endDate, hasTime$.getValue());
+      const givenEnd = isEndGiven ? parameters.endDate : null;
+      const end = makeDateTimeControl(givenEnd ?? start.date.value, hasTime$.getValue() && givenEnd ? givenEnd : givenTime);
       const hasEnd$ = ObservableValue<boolean>(parameters.showEndDate && givenEnd !== null);
 
       const [number, unitName] = splitDurationString(parameters.duration) ?? [];
@@ -161,7 +174,7 @@ const makeController = (parameters: Parameters) =>
       const buildResult = (): DateEditResult => ({
         date: readStart(),
         hasTime: hasTime(),
-        endDate: hasEnd$.getValue() ? readEnd() : null,
+        endDate: hasEnd$.getValue() && !isWithoutEnd(readStart(), readEnd(), hasTime()) ? readEnd() : null,
         duration: hasDuration$.getValue()
           ? buildDurationString(Number(durationNumber$.getValue()), durationUnit$.getValue()?.value ?? '')
           : null,
@@ -222,7 +235,8 @@ const makeController = (parameters: Parameters) =>
 
         const result = buildResult();
         if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
-        if (isValid()) return resolve(result);
+        const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
+        if (isValid()) return resolve(isDateKept ? { ...result, isDateKept } : result);
         if (parameters.onUnreadable && !readStart().isValid()) {
           const [date, time] = [start.date.text, start.time.text];
           parameters.onUnreadable(hasTime() && !date.endsWith(time) ? `${date} ${time}` : date);
@@ -277,7 +291,10 @@ const makeController = (parameters: Parameters) =>
 
         toggleHasTime() {
           hasTime$.setValue(!hasTime());
-          if (hasTime()) start.time.value = moment();
+          // a time that was unreadable must not stay hidden
+          start.time.value = lastStart.clone();
+          // without a time, an evening until midnight ends on its own day
+          if (end.time.value?.format('HH:mm') === '00:00') end.date.value = end.date.value.clone().add(hasTime() ? 1 : -1, 'day');
           onPicked(start.time);
           if (hasTime()) openPicker('startTime', start.time);
           else openStartPicker();
@@ -308,8 +325,7 @@ const makeController = (parameters: Parameters) =>
           if (hasDuration$.getValue()) return;
           hasEnd$.setValue(!hasEnd$.getValue());
           if (hasEnd$.getValue()) {
-            const first = readStart().isValid() ? readStart() : moment();
-            end.date.value = first.add(1, hasTime() ? 'hour' : 'day');
+            end.date.value = lastStart.clone().add(1, hasTime() ? 'hour' : 'day');
             end.time.value = end.date.value.clone();
             writeText(end.date);
             writeText(end.time);

@@ -111,6 +111,24 @@ test.each([
   expect((await dialog.close()).result?.endDate?.format()).toBe(moment(expected).format());
 });
 
+test.each([
+  ['a whole day that a calendar has stored with its end', false, '2027-01-06', '2027-01-06', 0],
+  ['an appointment', true, '2027-01-06T14:00', '2027-01-06T15:00', 1],
+  ['an evening until midnight', true, '2027-01-06T19:00', '2027-01-07T00:00', 1],
+])('%s takes one day when it is moved without a time', async (_, hasTime, from, to, clicks) => {
+  for (const moved of ['2027-01-13', '2026-12-27']) {
+    const dialog = await open({ hasTime, date: moment(from), endDate: moment(to) });
+    if (clicks) dialog.click(withTime);
+    dialog.type('startDate', moment(moved).format(dateFormats.DMY_DOT));
+    const { result } = await dialog.close();
+    expect([result?.date?.format('YYYY-MM-DD'), result?.endDate]).toEqual([moved, null]);
+  }
+  const unchanged = await open({ hasTime, date: moment(from), endDate: moment(to) });
+  for (let click = 0; click < 2 * clicks; click += 1) unchanged.click(withTime);
+  // a colleague may have moved it in the meantime
+  expect((await unchanged.close()).result?.isDateKept).toBe(true);
+});
+
 test('dates can be typed or selected, and an end before the start is moved or keeps the dialog open', async () => {
   const dialog = await open({ hasTime: null, endDate: moment('2024-05-12T09:30') });
   dialog.type('endDate', '01.05.2024');

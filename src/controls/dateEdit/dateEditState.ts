@@ -21,7 +21,10 @@ const makeField = (type: DateField['type'], value: Moment): DateField => ({
   min: null,
 });
 
-export const makeDateTimeControl = (value: Moment): DateTimeControl => ({ date: makeField('date', value), time: makeField('time', value) });
+export const makeDateTimeControl = (day: Moment, time = day): DateTimeControl => ({
+  date: makeField('date', day),
+  time: makeField('time', time),
+});
 
 /**
  * Combines the day of one field with the time of the other, or with midnight. Returns an invalid date if a required field is empty
@@ -33,14 +36,17 @@ export function readDateTime({ date, time }: DateTimeControl, hasTime: boolean):
   return hasTime ? day.set({ hour: time.value.hour(), minute: time.value.minute() }) : day;
 }
 
+/** Whether a value ends when it starts, so that it has no end of its own. Calendars store such an end for each whole day. */
+export const isWithoutEnd = (start: Moment, end: Moment, hasTime: boolean) => end.isSame(start, hasTime ? 'minute' : 'day');
+
 /** Every end is valid while the start is invalid, since the user has to correct the start first. */
 export function isEndValid(start: Moment, end: Moment, hasTime: boolean): boolean {
   if (!end.isValid()) return false;
-  return !start.isValid() || end.isAfter(start, hasTime ? 'minute' : 'day');
+  return !start.isValid() || (hasTime ? end.isAfter(start, 'minute') : !end.isBefore(start, 'day'));
 }
 
-/** Returns the earliest valid end: a minute or a day after the start. */
-const getEarliestEnd = (start: Moment, hasTime: boolean) => start.clone().add(1, hasTime ? 'minute' : 'day');
+/** Returns the earliest valid end: a minute after the start, or its day. */
+const getEarliestEnd = (start: Moment, hasTime: boolean) => start.clone().add(hasTime ? 1 : 0, 'minute');
 
 /** Moves the day of an end that is too early. A time that is too early is shown as invalid instead. */
 function moveEndBehindStart({ date }: DateTimeControl, start: Moment, hasTime: boolean): void {

@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import type { ReminderOnPage } from '../../activity/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -142,7 +143,7 @@ lazyModule('tavrin.controls.values').directive(
             const { uuid: listElementUUID, id: elementId } = listElement$.getValue();
             const { id: entryId, listId, uuid } = entryOfDialog;
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID });
-            await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(updates));
+            if (!isEmpty(updates)) await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(updates));
             // when the date is removed, the reminder is kept for the next date
             if (!result.date) return;
             const action = ReminderService.buildActionForReminderUpdate({

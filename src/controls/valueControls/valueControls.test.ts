@@ -213,6 +213,8 @@ test('the date dialog opens with the current value, and its result is saved befo
   expect(saved).toHaveLength(1);
   await (date.control as any).setDateEditResult({ ...cleared, date: parameters.date, reminder: { offset: '1 day' } });
   expect(saved.slice(1)).toEqual([expect.objectContaining({ 'field-date_date': '2024-05-01' }), { offset: '1 day' }]);
+  await (date.control as any).setDateEditResult({ ...cleared, date: parameters.date, reminder: { offset: '2 days' }, isDateKept: true });
+  expect(saved.slice(3)).toEqual([{ offset: '2 days' }]);
   date.release();
 
   const empty = place('kelbro-ui-date', 'Date', {}, { businessData: { hasTime: true } });
