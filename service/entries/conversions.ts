@@ -8,6 +8,7 @@ import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/en
 import { toNumberInput } from '../../src/shared/utils/numbers';
 import { findDecimalFormat, readWrittenNumber } from '../../src/shared/utils/readNumbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
+import { splitNames } from '../../src/shared/utils/splitNames';
 import { readYesNo } from '../../src/shared/utils/yesNo';
 import { userIdsOf } from '../access/accesses';
 import { toUsers } from '../auth/people';
@@ -102,10 +103,6 @@ function convertNames(part: 'persons' | 'categories', names: readonly string[], 
   const ids = uniq(names.flatMap((name) => find(name) ?? []));
   return { values: ids.length > 0 ? { [part]: ids } : null, misfits: names.filter((name) => find(name) === undefined) };
 }
-
-/** Splits a text with several names, unless it is itself the name of a record. */
-const splitNames = (text: string, isName: (text: string) => boolean) =>
-  isName(text.trim()) ? [text.trim()] : text.split(',').flatMap((name) => name.trim() || []);
 
 /** Returns the conversion from text to a type of field. `column` contains the texts of all entries. */
 function makeConversion(

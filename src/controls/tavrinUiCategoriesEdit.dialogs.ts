@@ -25,6 +25,8 @@ interface Bindings {
   showElementIcon: boolean;
   showCategorySettingsToggle: boolean;
   offerCreation?: boolean;
+  /** What the search line contains at first. */
+  search?: string;
 }
 
 /** Selects categories of a field, and creates new ones if the user may do so. The host saves the selection. */
@@ -45,11 +47,12 @@ lazyModule('tavrin.dialogs').directive(
           showElementIcon: '!*',
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
+          search: '?*',
         });
-        const { element$, selectedCategories$, offerCreation = true } = bindings;
+        const { element$, selectedCategories$, offerCreation = true, search = '' } = bindings;
 
-        const query$ = ObservableValue<string>('');
-        const debouncedQuery$ = ObservableValue<string>('');
+        const query$ = ObservableValue<string>(search);
+        const debouncedQuery$ = ObservableValue<string>(search);
         // clearing the input shows all categories immediately
         const slowQuery$ = ObservableValue.debounce(query$, 100);
         onScopeEnd(

@@ -62,6 +62,8 @@ declare module '../../framework/injectables' {
       personsElement?: ListElement;
       excludedUserIds?: readonly number[];
       showAddMember?: boolean;
+      /** What the search line contains at first. */
+      search?: string;
       /** Also offers people who are named in the field, but have left the list. They can be searched for, not assigned. */
       withFormerMembers?: boolean;
       /** Called with the person that Enter takes in the search, which then stays open for the next one, unless `takesOne` is set. */

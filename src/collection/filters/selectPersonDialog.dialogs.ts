@@ -7,7 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, User } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
-import { findMeant } from '../../shared/utils/findMeant';
+import { findMeantPerson } from '../../shared/utils/findMeant';
 import { isFoundBy } from '../../shared/utils/foldText';
 import type { VirtualElement } from '../contracts';
 
@@ -17,7 +17,15 @@ lazyModule('tavrin.dialogs').factory(
   inject(
     ['$translate', 'TavrinUiDialogService'],
     ($translate, TavrinUiDialogService) =>
-      ({ personsElement, excludedUserIds = [], showAddMember, withFormerMembers = false, addPerson, takesOne = false }) =>
+      ({
+        personsElement,
+        excludedUserIds = [],
+        showAddMember,
+        search: typed = '',
+        withFormerMembers = false,
+        addPerson,
+        takesOne = false,
+      }) =>
         TavrinUiDialogService.createDialog<User>({
           listId: personsElement?.listId,
           title: $translate.instant('CONTROLS.PERSONS.ASSIGN_MEMBER'),
@@ -29,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
               const listId = personsElement?.listId;
               const list: List | undefined = WorkspacesAndListsLiveCache.lists$.getValue().find(({ id }) => id === listId);
               const excluded = [...excludedUserIds];
-              const query$ = ObservableValue<string>('');
+              const query$ = ObservableValue<string>(typed);
               const users$ = ObservableValue<User[]>([]);
               const isLoading$ = ObservableValue<boolean>(true);
               const hasSearchFailed$ = ObservableValue<boolean>(false);
@@ -126,8 +134,7 @@ lazyModule('tavrin.dialogs').factory(
                 const found = await search();
                 if (!found) return;
                 const hits = [...found, ...shownFormerMembers$.getValue()];
-                const byName = findMeant(hits, text, ({ displayname }) => displayname);
-                const { taken } = byName.isNew ? findMeant(hits, text, ({ email = '' }) => email) : byName;
+                const { taken } = findMeantPerson(hits, text);
                 if (!taken) return;
                 if (!addPerson) return choose(taken);
                 await addPerson(taken);

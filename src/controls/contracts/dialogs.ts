@@ -70,6 +70,8 @@ export interface SelectReferenceParameters {
   excludedUUIDs?: readonly Uuid[];
   hiddenListElementUuids?: readonly Uuid[];
   filter?: FilterTree | null;
+  /** What the search line contains at first. */
+  search?: string;
   createEntry?: (parameters: { listElements: readonly ListElement[]; listEntryPrototype: Partial<ListEntry> }) => PromiseLike<ListEntry>;
   onUntitledCreated?: (entry: ListEntry) => void;
   /** Called with the entry that Enter takes in the search, which then stays open for the next one, unless `takesOne` is set. */

@@ -1,7 +1,7 @@
 /** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
 import type { Unsubscribe } from '../../binding/contracts';
 import type { HeldKey } from '../../binding/keys/typeAhead';
-import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import type { List, ListElement, ListEntry, PredefinedCategory, ReferencedEntry, User, Uuid } from '../../shared/records';
 import type { VirtualScrollerApi } from '../../ui/contracts';
 
 export interface CellMove {
@@ -44,20 +44,37 @@ export interface CellTexts {
    */
   type(cell: CellTarget, key: HeldKey, openEditor: () => PromiseLike<unknown>): void;
   /**
-   * Saves a text, or a value that was copied from the same field. If the field cannot read the text, such as "1:30" in a number, the cell keeps
-   * it, marked as not saved.
+   * Saves a text that was typed or pasted, or a value that was copied from the same field. If the field cannot read the text, such as "1:30" in a
+   * number, the cell keeps it, marked as not saved. Names are looked up in the background: until then, the cell shows the text. They are added to
+   * those that the entry has by then, or replace the former one in a field for one. An empty text changes no names.
    */
   write(cell: CellTarget, written: string | Record<string, unknown>): PromiseLike<unknown> | undefined;
-  /** The same for a clipboard that was read for the field. Fields that are searched get a text as their query. */
+  /** The same for a clipboard that was read for the field. */
   paste(cell: CellTarget, key: HeldKey, pasted: string | Record<string, unknown>, openEditor: () => PromiseLike<unknown>): void;
   /** Writes several lines that are pasted into an input, which would join them. Returns false if there is only one. */
   pasteLines(cell: CellTarget, event: ClipboardEvent): boolean;
   /** Removes a value that is written. For values that are chosen, opens the editor. */
   empty(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
   copy(event: ClipboardEvent, cell: CellPlace): void;
-  /** Returns the text of the cell that could not be saved, until its value changes. */
+  /**
+   * Returns the text that stands in the cell instead of its value, because it could not be read. It is forgotten when the value changes. Names
+   * stand behind the stored ones, also those that are still being looked up.
+   */
   getUnsaved(cell: CellPlace): string | undefined;
+  /** Whether all of that text is still being looked up, and not marked as unsaved. */
+  isPending(cell: CellPlace): boolean;
+  /** Keeps a text without reading it, for an editor that is opened with it. */
+  keepUnsaved(cell: CellPlace, text: string): void;
   forgetUnsaved(cell: CellPlace): void;
+  /** Returns the name that `write` would take for this text, or several, as soon as it is known. Undefined if there is none, or a newer call. */
+  complete(cell: CellPlace, text: string): PromiseLike<string | undefined>;
+  /** Returns the first name that was not found, for the search line of a dialog. */
+  getMissingName(cell: CellPlace): string | undefined;
+  /**
+   * Call this when the user has chosen or created something for that name, and the dialog saves it. Other cells of the field with the same
+   * name take it as well.
+   */
+  resolveMissingName(cell: CellTarget, name: string, chosen: User | ReferencedEntry | PredefinedCategory): void;
 }
 
 /** A dialog that saves its result to the entry for which it was opened. */
@@ -87,7 +104,7 @@ export interface CellValue {
   listEntry: ListEntry;
   /** Search terms to highlight. */
   highlights?: readonly string[];
-  /** Shown instead of the value, see `CellTexts`. */
+  /** Shown instead of the value, or behind names: see `CellTexts`. */
   unsaved?: string;
 }
 
@@ -177,7 +194,7 @@ declare module '../../framework/rootScope' {
   interface RootScopeEvents {
     'tavrin-collection-fakerow-added': [entry: ListEntry];
     'tavrin-collection-fakerow-removed': [entry: ListEntry];
-    /** A cell contains a text that is not saved, or no longer does. */
-    'tavrin-unsaved-cell-text-changed': [];
+    /** A cell of this field contains a text that is not saved, or no longer does. */
+    'tavrin-unsaved-cell-text-changed': [elementUuid: Uuid];
   }
 }

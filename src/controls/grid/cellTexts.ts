@@ -5,7 +5,7 @@ import { isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
-import type { ElementCategoryName, ListEntry } from '../../shared/records';
+import type { ElementCategoryName, ListEntry, Uuid } from '../../shared/records';
 import { path } from '../../shared/urls';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
@@ -16,13 +16,13 @@ import {
   copyCell,
   fromClipboardText,
   getTextType,
-  isName,
   isSearched,
   readPastedLines,
   toClipboardText,
   type UserFormats,
   type Values,
 } from './clipboardValues';
+import { makeTypedNames } from './typedNames';
 
 type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
 
@@ -56,7 +56,8 @@ lazyModule('tavrin.controls.grid').factory(
 
       /* ------------------------------------------------- texts that are no value */
 
-      const placeOf = ({ listEntry, listElement }: Place) => textPlaceIn(listEntry, `${listElement.uuid}_${part}`);
+      const partOf = ({ uuid }: { uuid: Uuid }) => `${uuid}_${part}`;
+      const placeOf = ({ listEntry, listElement }: Place) => textPlaceIn(listEntry, partOf(listElement));
       const nameOf = (place: TextPlace) => `${place.uuid}/${place.part}`;
       /** Drafts keep them for the next page. Looking up the drafts of all cells would slow down scrolling. */
       const unsaved = new Map<string, TextDraft>();
@@ -65,29 +66,38 @@ lazyModule('tavrin.controls.grid').factory(
         if (draft) unsaved.set(nameOf(key as TextPlace), draft);
       }
 
-      const reportChange = () => void $rootScope.$emit('tavrin-unsaved-cell-text-changed');
+      const reportChange = ({ listElement }: Place) => void $rootScope.$emit('tavrin-unsaved-cell-text-changed', listElement.uuid);
       function forget(place: Place) {
         const isKept = unsaved.size > 0 && unsaved.delete(nameOf(placeOf(place)));
         if (isKept) TextDrafts.remove(placeOf(place));
         return isKept;
       }
+      const forgetUnsaved = (place: Place) => void (forget(place) && reportChange(place));
 
       function getUnsaved(place: Place) {
         const draft = unsaved.size > 0 ? unsaved.get(nameOf(placeOf(place))) : undefined;
         if (!draft) return undefined;
-        if (draft.former?.text === getText(place)) return draft.text;
+        // names stand behind the value, whoever changes it
+        if (!draft.former || draft.former.text === getText(place)) return draft.text;
         // the value was changed elsewhere
         forget(place);
         return undefined;
       }
 
-      function keepUnsaved(place: Place, text: string) {
-        const draft = { text, former: { text: getText(place), textType: textTypes.PLAIN } };
+      function keep(place: Place, draft: TextDraft) {
         unsaved.set(nameOf(placeOf(place)), draft);
         TextDrafts.set(placeOf(place), draft);
-        reportChange();
+        reportChange(place);
       }
-      const forgetUnsaved = (place: Place) => void (forget(place) && reportChange());
+      const keepUnsaved = (place: Place, text: string) =>
+        names.isNamed(place) ? names.keep(place, text) : keep(place, { text, former: { text: getText(place), textType: textTypes.PLAIN } });
+
+      const names = makeTypedNames($injector, {
+        get: getUnsaved,
+        set: (place, text) => (text ? keep(place, { text }) : forgetUnsaved(place)),
+        findEntries: (listElement) =>
+          [...unsaved.keys()].flatMap((name) => (name.endsWith(`/${partOf(listElement)}`) ? name.slice(0, name.indexOf('/')) : [])),
+      });
 
       async function copyFiles({ list, listEntry, listElement }: CellTarget, fileIds: number[]) {
         const tellFailure = startAttempt($injector, { textId: 'TABLE_VIEW.FILES_NOT_COPIED' });
@@ -114,6 +124,7 @@ lazyModule('tavrin.controls.grid').factory(
       function write(target: CellTarget, written: string | Values) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
+        if (typeof written === 'string' && names.isNamed(target)) return void names.write(target, written);
         const values = fromClipboardText(written, toCell(target), getFormats());
         if (!values) {
           // an input of one line would join the lines
@@ -152,18 +163,20 @@ lazyModule('tavrin.controls.grid').factory(
           if (toCell(target).categoryName === 'Number' && !isUsingKeyboard()) holdLate(selectText);
         },
         getUnsaved,
+        keepUnsaved,
         forgetUnsaved,
+        isPending: names.isPending,
+        getMissingName: names.getMissing,
+        resolveMissingName: (target, text, chosen) => void names.resolve(target, text, chosen),
+        complete: names.complete,
         isOneLine,
         write,
-        isReadable: (place, text) => fromClipboardText(text, toCell(place), getFormats()) !== undefined,
+        isReadable: (place, text) => names.isNamed(place) || fromClipboardText(text, toCell(place), getFormats()) !== undefined,
         copy({ clipboardData }, place) {
           copyCell(clipboardData, toCell(place), getText(place));
         },
 
-        paste(target, key, pasted, openEditor) {
-          if (isName(pasted, toCell(target).categoryName)) type(target, key, openEditor);
-          else save(target, pasted);
-        },
+        paste: (target, _key, pasted) => save(target, pasted),
 
         pasteLines(target, event) {
           const text = readPastedLines(event);

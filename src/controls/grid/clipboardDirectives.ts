@@ -6,8 +6,7 @@ import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
-import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { getPrintableCharacter, isName, readPasted } from './clipboardValues';
+import { getPrintableCharacter, readPasted } from './clipboardValues';
 
 /** Listens on the document while the view has the keyboard access and the user is not typing in a text input. */
 function listen<Type extends 'copy' | 'paste' | 'keypress'>(
@@ -26,7 +25,7 @@ function listen<Type extends 'copy' | 'paste' | 'keypress'>(
 lazyModule('tavrin.controls.grid')
   /**
    * Copies and pastes the value of the selected cell, if there is exactly one. Used together with `tavrin-shortcuts`, on a scope
-   * with `list`. Evaluates its expression with `$event` if a name is pasted into a field in which names are searched.
+   * with `list`.
    */
   .directive(
     'tavrinValuesCopyAndPaste',
@@ -35,7 +34,7 @@ lazyModule('tavrin.controls.grid')
       (CellTexts, CollectionService, selection, TavrinStore) => ({
         restrict: 'A',
         require: 'tavrinShortcuts',
-        link(scope: angular.IScope & { list: List }, _element: JQLite, attributes: angular.IAttributes, shortcuts: ShortcutsController) {
+        link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: angular.IAttributes, shortcuts: ShortcutsController) {
           /** If a cell is selected, the event is handled here even if the value cannot be copied or pasted. */
           function takeCell(event: Event) {
             const ofList = { listId: scope.list.id };
@@ -60,8 +59,6 @@ lazyModule('tavrin.controls.grid')
             const cell = readFor && takeCell(event);
             const text = cell && readFor(cell.listElement);
             if (!cell || text === undefined) return;
-            if (isName(text, getElementCategoryName(cell.listElement, TavrinStore.getEcMap())))
-              return inDigest(scope, () => scope.$eval(attributes.tavrinValuesCopyAndPaste, { $event: event }));
             if (!(await hasRight(TavrinStore, scope.list, 'updateListEntries'))) return;
             await CellTexts.write({ ...cell, list: scope.list, listEntry: TavrinStore.withOwnChanges(cell.listEntry) }, text);
           });

@@ -204,9 +204,5 @@ export function readPastedLines(event: ClipboardEvent): string | undefined {
 
 /** Whether typed text searches in the field, such as for a person. */
 export const isSearched = (name: ElementCategoryName) => ['Categories', 'Persons', 'References', 'Dependencies'].includes(name);
-/** Whether the pasted text is searched, instead of being the value itself. */
-export const isName = (pasted: string | Values, name: ElementCategoryName) =>
-  typeof pasted === 'string' && pasted !== '' && isSearched(name);
-
 /** Returns undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);

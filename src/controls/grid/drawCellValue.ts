@@ -13,6 +13,7 @@ import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../sha
 import { getTaskProgress } from '../../shared/utils/entries/tasks';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { CellValue, DrawCellValue } from '../contracts';
+import { isSearched } from './clipboardValues';
 
 const MOST_FILES = 10;
 /** No column is wide enough for more characters, and a long text would slow down the layout of every frame. */
@@ -29,6 +30,7 @@ lazyModule('tavrin.controls.grid').factory(
       '$filter',
       '$translate',
       'AuthenticationService',
+      'CellTexts',
       'CollectionService',
       'DateControlService',
       'highlightMultipleFilter',
@@ -43,6 +45,7 @@ lazyModule('tavrin.controls.grid').factory(
       $filter,
       $translate,
       AuthenticationService,
+      CellTexts,
       CollectionService,
       DateControlService,
       highlightMultiple,
@@ -227,12 +230,21 @@ lazyModule('tavrin.controls.grid').factory(
         Deprecated_by: drawAuthor('deprecated_by_displayname'),
       };
 
+      function drawUnsaved(value: CellValue, text: string) {
+        if (CellTexts.isPending(value)) return drawText(value, text);
+        const marked = drawElement('span', 'tavrin-cell-unsaved', drawText(value, text), drawIcon('tvi tvi-warning'));
+        return Object.assign(marked, { title: $translate.instant('CONTROLS.CELL_NOT_SAVED') });
+      }
+
       return (value) => {
-        if (value.unsaved !== undefined) {
-          const text = drawElement('span', 'tavrin-cell-unsaved', drawText(value, value.unsaved), drawIcon('tvi tvi-warning'));
-          return box('unsaved', Object.assign(text, { title: $translate.instant('CONTROLS.CELL_NOT_SAVED') }));
-        }
         const categoryName = getElementCategoryName(value.listElement, TavrinStore.getEcMap());
+        if (value.unsaved !== undefined) {
+          const unsaved = drawUnsaved(value, value.unsaved);
+          if (!isSearched(categoryName)) return box('unsaved', unsaved);
+          const names = drawers[categoryName](value);
+          names.append(unsaved);
+          return names;
+        }
         if (categoryName in drawers) return drawers[categoryName](value);
         console.error(` No static view for ${categoryName} from element ${value.listElement.name}`);
         return box('static');

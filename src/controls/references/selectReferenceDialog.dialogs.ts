@@ -1,4 +1,4 @@
-import { debounce, sortBy, union, uniqBy } from 'lodash-es';
+import { debounce, sortBy, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
 import { reportCompletion, takeOnEnter } from '../../binding/keys/takeOnEnter';
@@ -6,20 +6,16 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { filterTermModi } from '../../shared/constants/filters';
-import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
-import { describedError, describeError } from '../../shared/utils/errorOf';
-import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
-import { findMeant } from '../../shared/utils/findMeant';
-import { foldText, isFoundBy } from '../../shared/utils/foldText';
+import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { describeError } from '../../shared/utils/errorOf';
+import { isFoundBy } from '../../shared/utils/foldText';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
+import { findMeantEntry, makeEntrySearch } from './entrySearch';
 import { makeEntrySummary } from './entrySummary';
 
-const LIMIT = 25;
 const MAX_RECENT = 5;
 const SEARCH_DELAY_MS = 500;
-const newestFirst: OrderTerm[] = [{ column: 'created_at', direction: 'desc' }];
 
 const descriptions = {
   dialogTitle: { type: ['string', 'undefined'] },
@@ -29,6 +25,7 @@ const descriptions = {
   excludedUUIDs: { type: 'array', default: [] },
   hiddenListElementUuids: { type: 'array', default: [] },
   filter: { type: ['object', 'null', 'undefined'] },
+  search: { type: 'string', default: '' },
   createEntry: { type: ['function', 'undefined'] },
   addEntry: { type: ['function', 'undefined'] },
   takesOne: { type: 'boolean', default: false },
@@ -47,6 +44,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         excludedUUIDs = [],
         hiddenListElementUuids = [],
         filter,
+        search = '',
       } = parameters;
       const excluded = [...excludedUUIDs];
       const listId = list.id;
@@ -55,7 +53,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const loadElements = async () => childListElements ?? TavrinStore.elements({ listId }).load();
       // Undefined while loading. Without the fields, rows have no summary, but can still be selected.
       const listElements$ = ObservableValue.fromPromise<readonly ListElement[]>(loadElements().catch(() => []));
-      const query$ = ObservableValue('');
+      const query$ = ObservableValue(search);
       const getQuery = () => (query$.getValue() ?? '').trim();
 
       const errorMessage$ = ObservableValue<string | null>(null);
@@ -64,32 +62,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
 
       /* ------------------------------------------------------------------ search */
 
-      async function withTitle(baseTree: FilterTree, value: string) {
-        const listElements = await loadElements();
-        const builder = makeFilterTreeBuilder({ listElements, elementcategories: Object.values(TavrinStore.getEcMap()) });
-        const elementId = listElements.find(({ isPrimary }) => isPrimary)?.id as number;
-        return builder.filterTree({ terms: [builder.term({ elementId, modus: filterTermModi.CONTAINS, value })], baseTree });
-      }
-
-      async function findEntries(query: string): Promise<ListEntry[]> {
-        const range = { limit: LIMIT, excludeListEntryUUIDs: [...excluded] };
-        if (!query || filter)
-          return model.load({ ...range, orderBy: newestFirst, filter: query && filter ? await withTitle(filter, query) : filter });
-        // offline, the search skips lists that are not on this device
-        if (!TavrinStore.isOnline() && !(await TavrinStore.isListAvailableOffline({ listId })))
-          throw describedError($translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE'));
-        const { listEntries } = await TavrinStore.globalEntries().search({
-          ...range,
-          query,
-          listIds: [listId],
-          loadFromCache: $injector.get('appConfig').get('offlineFirst'),
-          includeRelatedLists: false,
-          includeRelatedWorkspaces: false,
-          includeRelatedListElements: false,
-        });
-        return listEntries;
-      }
-
+      const findEntries = makeEntrySearch($injector, { list, filter, loadElements });
       const referenceEntries$ = ObservableValue<ListEntry[]>([]);
       const referenceEntriesLoading$ = ObservableValue(true);
       let latestRequest = 0;
@@ -97,7 +70,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       async function reloadReferenceEntries() {
         const request = ++latestRequest;
         errorMessage$.setValue(null);
-        const found = await findEntries(getQuery()).catch((error) => {
+        const found = await findEntries(getQuery(), excluded).catch((error) => {
           console.warn('SelectReferenceDialog.searchReferenceEntries', error);
           if (request === latestRequest) showError(error);
         });
@@ -202,10 +175,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         ]);
         if (!found) return;
         // The search may not know new entries yet, and excludes those that are chosen already. Neither must be created again.
-        const entries = uniqBy([...found, ...recent, ...chosenBefore], 'uuid');
-        const { taken, isNew } = findMeant(entries, text, ({ displayString }) => displayString);
-        // Whole names are found first. Another name that begins with the text may be among those that were not loaded.
-        if (found.length === LIMIT && (!taken || foldText(taken.displayString).trim() !== foldText(text))) return;
+        const { taken, isNew } = findMeantEntry(found, [...recent, ...chosenBefore], text);
         if (taken) await take(taken);
         // the user may have searched for a number or another value of an entry
         const isInTitles = found.every(({ displayString }) => isFoundBy(text, displayString));

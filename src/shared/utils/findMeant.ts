@@ -8,11 +8,17 @@ function beginsWord(name: string, text: string) {
   return false;
 }
 
+/** `isNew` if there is no item of this name. Otherwise several may be meant, and none is taken. */
+export interface Meant<Item> {
+  taken?: Item;
+  isNew: boolean;
+}
+
 /**
  * Returns what Enter takes in a search: the item of this name, or else the only one whose name begins with the text, or else the only one with
  * such a word in its name. `isNew` if there is none: "Otto" is not "Lotto".
  */
-export function findMeant<Item>(items: readonly Item[], text: string, getName: (item: Item) => string): { taken?: Item; isNew: boolean } {
+export function findMeant<Item>(items: readonly Item[], text: string, getName: (item: Item) => string): Meant<Item> {
   const typed = text.trim();
   const folded = foldText(typed);
   const tests: ((name: string) => boolean)[] = [
@@ -27,4 +33,13 @@ export function findMeant<Item>(items: readonly Item[], text: string, getName: (
     if (found.length > 0) return { taken: found.length === 1 ? found[0] : undefined, isNew: false };
   }
   return { isNew: true };
+}
+
+/** The same for people, who are also found by their mail address. */
+export function findMeantPerson<Person extends { displayname: string; email?: string }>(
+  people: readonly Person[],
+  text: string,
+): Meant<Person> {
+  const byName = findMeant(people, text, ({ displayname }) => displayname);
+  return byName.isNew ? findMeant(people, text, ({ email = '' }) => email) : byName;
 }

@@ -107,7 +107,8 @@ export function drawRows(
         node.classList.toggle(`${block}column--selected`, isSelected);
         if (title) return title.update(listEntry);
         const unsaved = $injector.get('CellTexts').getUnsaved({ listElement, listEntry });
-        ifChanged([listEntry, listElement, unsaved], () =>
+        const isPending = unsaved !== undefined && $injector.get('CellTexts').isPending({ listElement, listEntry });
+        ifChanged([listEntry, listElement, unsaved, isPending], () =>
           node.replaceChildren(
             drawElement('div', `${block}value`, $injector.get('drawCellValue')({ list, listElement, listEntry, unsaved })),
           ),

@@ -240,7 +240,9 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
       domBuilder.refresh();
     }),
     $injector.get('ReminderService').onChange(redrawDates),
-    $injector.get('$rootScope').$on('tavrin-unsaved-cell-text-changed', () => domBuilder.redraw()),
+    $injector
+      .get('$rootScope')
+      .$on('tavrin-unsaved-cell-text-changed', (_event, elementUuid) => domBuilder.redraw(({ uuid }) => uuid === elementUuid)),
     $injector.get('TextfieldControlService').isMarkdownReady$.onChange(() => domBuilder.redraw()),
     ObservableValue.onChange([mayEdit$, mayReadComments$], () => {
       domBuilder.refresh();
