@@ -166,6 +166,29 @@ it('continues in one list when its entry is moved, and when that is undone and d
   expect([await coming(), deprecated_at]).toEqual([[0, 0], expect.any(String)]);
 });
 
+it('keeps what is changed in a coming entry on that day, and the time when the present one loses its date', async () => {
+  const fields = [{ name: 'Day', elementcategory: 4 }];
+  const [list, other] = [await makeList(ada, fields), await makeList(ada, fields)];
+  const key = list.byName.Day.uuid;
+  const start = `${day(1)}T09:00:00.000Z`;
+  const entry = await list.add('Call', { [`${key}_date`]: start, [`${key}_hasTime`]: true });
+  const rule = await ask(ada, 'POST', rulesOf(list, entry), { ...daily, dateTimeStart: start });
+  const open = (sequence: number) => ask(ada, 'POST', `${list.path}/recurrence/rules/${rule.id}/occurrences`, { sequence });
+  const change = ({ uuid }: any, values: object) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, values);
+  const undated = { [`${key}_date`]: null, [`${key}_hasTime`]: false };
+
+  await change(await open(1), { [list.title]: 'No call', ...undated });
+  await ask(ada, 'PUT', `${list.path}/moveToList/${other.id}`, { listEntryUuids: [(await open(2)).uuid] });
+  await change(entry, undated);
+  const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];
+  const span = { dateFrom: `${day(1)}T00:00:00.000Z`, dateTo: `${day(5)}T23:59:59.999Z` };
+  const { virtualOccurrences } = await ask(ada, 'POST', 'users/me/entries/calendar', { sources, ...span });
+  expect(virtualOccurrences.map((coming: any) => [coming.displayString, coming[`${key}_date`], coming[`${key}_hasTime`]])).toEqual(
+    [4, 5].map((offset) => ['Call', `${day(offset)}T09:00:00.000Z`, true]),
+  );
+  expect(await ask(ada, 'GET', `${other.path}/recurrence/rules`)).toEqual([]);
+});
+
 const stage = {
   name: 'Stage',
   elementcategory: 6,
@@ -274,6 +297,8 @@ it('continues recurrences from before an update, unless all their entries were a
   const database = openDatabase(former.folder);
   database.transaction(() => {
     for (const { id } of [going, ended]) recurrenceRules.update(id, { isPaused: undefined });
+    // as if the second entry had come in its turn
+    recurrenceRules.update(going.id, { nextSequence: 2 });
     for (const { id } of reminders.where({ entryId: second.id })) reminders.remove(id);
   });
   database.close();

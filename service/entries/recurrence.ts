@@ -44,7 +44,10 @@ export interface StoredRule extends RecurrenceRule {
    */
   nextSequence: number;
   nextAt: Stamp | null;
-  /** Occurrences that are not created any more: their entries were detached from the rule, or deleted before their day. */
+  /**
+   * Occurrences that do not come in their turn: somebody has opened them before their day, detached their entries from the rule, or deleted
+   * these before their day.
+   */
   released: number[];
   /** The id of the newest entry, if it was moved to another list. The recurrence went with it, and returns if it is restored. */
   leftWith?: number;
@@ -99,12 +102,21 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
 const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
 
 /**
+ * Whether the next occurrences have a time. If their model has lost its date, the rule's own date decides. That has seconds if the entry had
+ * no date when the recurrence began, since it is the time of that moment.
+ */
+function hasTimeFor(element: ListElement, entry: StoredEntry, date: Moment): boolean {
+  if (getEntryValue(entry, element, 'date')) return Boolean(getEntryValue(entry, element, 'hasTime'));
+  return date.isSame(date.clone().startOf('minute')) && !date.isSame(date.clone().startOf('day'));
+}
+
+/**
  * Returns the values of a date field for another occurrence. The end date moves along. Its distance is that of the local times, so
  * that it keeps its day and time when daylight saving time begins or ends in between.
  */
 function movedDate(element: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
   const [from, end] = [getEntryValue(entry, element, 'date'), getEntryValue(entry, element, 'endDate')];
-  const hasTime = Boolean(getEntryValue(entry, element, 'hasTime'));
+  const hasTime = hasTimeFor(element, entry, date);
   const toFloating = (value: MomentInput) => moment.tz(value, timezone).utc(true);
   const distance = from && end ? toFloating(end).diff(toFloating(from)) : 0;
   const movedEnd = end ? toFloating(date).add(distance, 'milliseconds').tz(timezone, true) : null;
@@ -152,11 +164,29 @@ function pushRule(action: 'create' | 'delete', rule: StoredRule, held: readonly 
 const isLive = ({ deprecated_at }: StoredEntry) => !deprecated_at;
 
 /**
- * Returns the entry that the next occurrence is modelled on: the newest, also if it was archived, since people tidy up what is done. A task
- * that recurs on completion has to be there to be completed.
+ * Returns the occurrences that came in their turn. One that somebody has opened before its day is for that day only, so it decides about the
+ * others only if there are no more of them.
  */
-export const modelOf = (rule: StoredRule): StoredEntry | undefined =>
-  rule.leftWith || rule.isPaused ? undefined : occurrencesOf(rule).findLast((entry) => rule.type === types.auto || isLive(entry));
+function regularOccurrencesOf(rule: StoredRule): StoredEntry[] {
+  const held = occurrencesOf(rule);
+  if (rule.type === types.task) return held;
+  const isRegular = (sequence: number) => sequence < rule.nextSequence && !rule.released.includes(sequence);
+  const regular = held.filter(({ occurrence }) => isRegular(occurrence!.sequence));
+  return regular.length ? regular : held;
+}
+
+const newestWithDate = ({ elementId }: StoredRule, entries: readonly StoredEntry[]) =>
+  entries.findLast((entry) => getEntryValue(entry, elements.get(elementId), 'date')) ?? entries.at(-1);
+
+/**
+ * Returns the entry that the next occurrence is modelled on: the newest with a date, also if it was archived, since people tidy up what is
+ * done. A task that recurs on completion has to be there to be completed.
+ */
+export function modelOf(rule: StoredRule): StoredEntry | undefined {
+  if (rule.leftWith || rule.isPaused) return undefined;
+  const regular = regularOccurrencesOf(rule);
+  return rule.type === types.task ? regular.findLast(isLive) : newestWithDate(rule, regular);
+}
 
 /** Returns the archived entries that the next occurrences are modelled on. */
 export const archivedModelsIn = (listId: number): StoredEntry[] =>
@@ -167,8 +197,8 @@ export const archivedModelsIn = (listId: number): StoredEntry[] =>
 
 /** Returns the entry that decides who may end the recurrence, and to which list it goes. */
 export const currentEntryOf = (rule: StoredRule): StoredEntry | undefined => {
-  const held = occurrencesOf(rule);
-  return held.findLast(isLive) ?? held.at(-1);
+  const regular = regularOccurrencesOf(rule);
+  return regular.findLast(isLive) ?? newestWithDate(rule, regular);
 };
 
 /** Cancelled occurrences stay away: those whose entry was archived or deleted, or is independent now. */
@@ -235,8 +265,8 @@ export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'cr
 function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> {
   const date = rule.type === types.auto ? dateOfSequence(rule, nextSequence) : null;
   if (!date) return { nextSequence, nextAt: null };
-  const [model, element] = [modelOf(rule), elements.get(rule.elementId)];
-  const alarm = model && element && firstAlarmOf(model, element.id, written(date, Boolean(getEntryValue(model, element, 'hasTime'))));
+  const [model, element] = [modelOf({ ...rule, nextSequence }), elements.get(rule.elementId)];
+  const alarm = model && element && firstAlarmOf(model, element.id, written(date, hasTimeFor(element, model, date)));
   const day = date.clone().startOf('day').toISOString();
   return { nextSequence, nextAt: alarm && alarm < day ? alarm : day };
 }
@@ -315,7 +345,7 @@ export function continueRecurrences(
     if (!rule || !model || !element || !copies.has(model.id)) continue;
     const { id: _, created_at: __, updated_at: ___, ...values } = rule;
     const userId = isMove ? rule.userId : caller().user!.id;
-    const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence);
+    const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence || rule.released.includes(sequence));
     const continued = recurrenceRules.insert({ ...values, userId, released, listId: element.listId, elementId: element.id });
     const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
       const copy = copies.get(id);
@@ -337,9 +367,11 @@ export function makeDueOccurrences(): void {
     const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
     const date = dateOfSequence(rule, nextSequence);
-    if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
+    const isTaken = takenSequences(rule).has(nextSequence);
+    if (model && date && !isTaken) makeOccurrence(rule, model, nextSequence, date);
+    const released = isTaken ? uniq([...rule.released, nextSequence]) : rule.released;
     // occurrences that become due while the list or the field is archived are skipped, so that the recurrence continues with it
-    recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
+    recurrenceRules.update(rule.id, { released, ...next({ ...rule, released }, nextSequence + 1), updated_at });
   }
 }
 
@@ -390,15 +422,15 @@ entryWritten.listen((entry, before) => {
 entryDeleted.listen(({ id, occurrence }) => {
   const rule = recurrenceRules.get(occurrence?.ruleId);
   if (!rule || rule.deprecated_at) return;
-  const newest = occurrencesOf(rule).at(-1);
-  if (rule.leftWith === id || !newest) {
+  const current = currentEntryOf(rule);
+  if (rule.leftWith === id || !current) {
     endRule(rule);
     return;
   }
   const { sequence } = occurrence!;
   const isAhead = sequence >= rule.nextSequence;
   const changed = isAhead ? recurrenceRules.update(rule.id, { released: [...rule.released, sequence] }) : rule;
-  if (sequence > newest.occurrence!.sequence) planAgain(changed);
+  if (sequence > current.occurrence!.sequence) planAgain(changed);
 });
 
 dateRemindersChanged.listen((elementId, entryId) => {
@@ -437,10 +469,10 @@ function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = 
   return (rule: StoredRule, model: StoredEntry) => {
     const { timezone } = rule;
     // whole days are the same ones in every time zone, so they are compared with the caller's days
-    const toBound = (date: Stamp) =>
-      getEntryValue(model, element, 'hasTime') ? moment(date) : moment.tz(date, caller().user?.timezone || timezone).tz(timezone, true);
+    const hasTime = hasTimeFor(element, model, moment.tz(rule.dateTimeStart!, timezone));
+    const toBound = (date: Stamp) => (hasTime ? moment(date) : moment.tz(date, caller().user?.timezone || timezone).tz(timezone, true));
     // an occurrence that has begun before may last until then
-    const days = getNumberOfSpanningDays({ listEntry: model, listElement: element, timezone }) - 1;
+    const days = Math.max(1, getNumberOfSpanningDays({ listEntry: model, listElement: element, timezone })) - 1;
     const taken = takenSequences(rule);
     const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
     const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(toBound(dateTo), { limit });

@@ -129,8 +129,9 @@ it('each date comes once, with its reminders, through a year', async () => {
       await archive([entry]);
       await deleteForGood([entry]);
     },
-    // moved to the day after
-    '2028-05-09': async () => change(await createEarly('Workdays', '2028-05-17'), { [key]: '2028-05-18T07:00:00.000Z' }),
+    // moved to the day after, and renamed: this is for that day only
+    '2028-05-09': async () =>
+      change(await createEarly('Workdays', '2028-05-17'), { [key]: '2028-05-18T07:00:00.000Z', [list.title]: 'Outing' }),
     '2028-06-06': async () => {
       await service.close();
       service = await startService({ folder: service.folder });
