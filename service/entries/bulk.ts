@@ -2,7 +2,7 @@ import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, z
 import { CODES, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
-import { pairFields } from '../../src/shared/utils/entries/pairFields';
+import { fits, pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { copyComments } from '../activity/comments';
 import { copyReminders } from '../activity/reminders';
@@ -12,7 +12,7 @@ import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement, makeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { changeEntry, type ManyOptions, makeEntries } from './changes';
+import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from './changes';
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
@@ -106,7 +106,7 @@ export function makeCopies(
   entries: readonly StoredEntry[],
   pairs: readonly FieldPair[],
   { copyValues, replaceIds, newNameOf }: IdMapping,
-  { places, columnsOf, activity }: Pick<ManyOptions, 'columnsOf' | 'activity'> & { places?: ReadonlyMap<StoredEntry, number> },
+  { places, ...options }: Pick<ManyOptions, 'columnsOf' | 'activity' | 'keeps'> & { places?: ReadonlyMap<StoredEntry, number> },
 ): StoredEntry[] {
   const given = entries.map((entry) => ({
     ...copyValues(entry, pairs),
@@ -115,10 +115,10 @@ export function makeCopies(
     sortOrder: places?.get(entry),
   }));
   return makeEntries(list, grant, given, {
+    ...options,
     keepPlaces: Boolean(places),
     copiedIds: new Set(pairs.map(([, { id }]) => id)),
-    columnsOf: (index) => ({ shortId: newNameOf(entries[index].shortId), ...columnsOf?.(index) }),
-    activity,
+    columnsOf: (index) => ({ shortId: newNameOf(entries[index].shortId), ...options.columnsOf?.(index) }),
   });
 }
 
@@ -126,15 +126,19 @@ export function makeCopies(
 const isTakenByOne = ({ elementData: { mirrorElementUUID } }: ListElement) =>
   Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID })?.elementData.multiple === false;
 
-/** Copies entries within their list, including their places in trees. */
+/** Copies entries within their list, including their places in trees, and what is hidden from a member who copies them. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
+  const everything: Grant = grant.isPublic ? grant : { ...grant, elementRestrictions: null };
   const [trees, others] = partition(elementsOf(list.id), isOfCategory('Subentries'));
-  const fields = others.filter((field) => isVisible(field, grant) && !isTakenByOne(field));
+  const fields = others.filter((field) => isVisible(field, everything) && !isTakenByOne(field));
   const held = filesIn(entries, fields);
   const idMapping = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
   idMapping.addEntries(entries, list);
   const pairs = fields.map((field): FieldPair => [field, field]);
-  const made = makeCopies({ list, grant }, entries, pairs, idMapping, { activity: { type: activityTypes.COPIED_AT } });
+  const made = makeCopies({ list, grant: everything }, entries, pairs, idMapping, {
+    activity: { type: activityTypes.COPIED_AT },
+    keeps: grant.isPublic ? isFile : isFileOrLink,
+  });
   for (const tree of trees) placeBesideOriginals(entries, idMapping, tree);
   linkCopies(
     entries,
@@ -260,7 +264,14 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     };
   };
   const changedData = { ...movedBetween(list, target.list), listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries } };
-  const made = makeCopies(target, entries, pairs, idMapping, { columnsOf, activity: { changedData } });
+  const fitting = new Set(pairs.flatMap(([from, to]) => (fits(from, to) ? to.uuid : [])));
+  /** A moved entry keeps its people and links, whoever moves it. A copy is new work, for which people who have left are not assigned. */
+  const isKept = (key: string) => {
+    const [field, suffix] = key.split('_');
+    return fitting.has(field) && (suffix === 'references' || (suffix === 'persons' && move.deprecateSourceEntries));
+  };
+  const keeps = (key: string) => isFile(key) || (!source.grant.isPublic && isKept(key));
+  const made = makeCopies(target, entries, pairs, idMapping, { columnsOf, keeps, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
   const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(idMapping.newNameOf));
   linkCopies(

@@ -122,7 +122,14 @@ interface Storing extends Sending {
   columns?: Partial<StoredEntry>;
   /** The fields that take the values of another entry. Where that has none, the copy has none either, and no default value. */
   copiedIds?: ReadonlySet<number>;
+  /** Whether what is named under this key stays, although the caller may not see it. For values that the server copies, never for sent ones. */
+  keeps?: (key: string) => boolean;
 }
+
+/** Copied files belong to no entry yet, so the caller may not be able to read them. */
+export const isFile = (key: string): boolean => key.endsWith('_files');
+/** For copies within a list: they also refer to entries that the caller cannot see. */
+export const isFileOrLink = (key: string): boolean => isFile(key) || key.endsWith('_references');
 
 /** Stores a new entry. The caller has to arrange the trees, once for all new entries. */
 function storeEntry(
@@ -130,11 +137,10 @@ function storeEntry(
   grant: Grant,
   given: GivenEntry,
   sortOrder: number,
-  { columns, isSent, copiedIds }: Storing = {},
+  { columns, isSent, copiedIds, keeps }: Storing = {},
 ): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
-  // files that were copied belong to no entry yet, so the caller may not be able to read them
-  const values = checkValues(list, grant, given, copiedIds && pickBy(given, (_value, key) => key.endsWith('_files')));
+  const values = checkValues(list, grant, given, keeps && pickBy(given, (_value, key) => keeps(key)));
   const withDefaults = elementsOf(list.id).filter(({ id }) => !copiedIds?.has(id));
   const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...withDefaults.map(defaultsOf)));
   const entry = insertEntry({
@@ -163,10 +169,10 @@ export function makeEntry(
   list: List,
   grant: Grant,
   given: GivenEntry,
-  { isFromForm = false, isSent }: Sending & { isFromForm?: boolean } = {},
+  { isFromForm = false, ...storing }: Pick<Storing, 'isSent' | 'keeps'> & { isFromForm?: boolean } = {},
 ): StoredEntry {
   if (!isFromForm) demandForm(list, grant);
-  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder), { isSent });
+  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder), storing);
   arrangeTrees(list.id);
   const entry = found(getEntry(id));
   recordActivity({ type: activityTypes.CREATED_AT, list, entry });
@@ -223,7 +229,7 @@ export function makeSubentries(
 export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
   entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
 
-export interface ManyOptions extends Pick<Storing, 'isSent' | 'copiedIds'> {
+export interface ManyOptions extends Pick<Storing, 'isSent' | 'copiedIds' | 'keeps'> {
   /** Keeps the given places instead of going to the end. */
   keepPlaces?: boolean;
   columnsOf?: (index: number) => Storing['columns'];
@@ -231,19 +237,23 @@ export interface ManyOptions extends Pick<Storing, 'isSent' | 'copiedIds'> {
 }
 
 /** Creates many entries at the end of the list, in order. */
-export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry[], options: ManyOptions = {}): StoredEntry[] {
+export function makeEntries(
+  list: List,
+  grant: Grant,
+  given: readonly GivenEntry[],
+  { keepPlaces, columnsOf, activity, ...storing }: ManyOptions = {},
+): StoredEntry[] {
   demandForm(list, grant);
   const last = outermostPlace(list.id, 'highest');
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
-    options.keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
-  const { isSent, copiedIds, columnsOf } = options;
+    keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
   const ids = given.map(
-    (values, index) => storeEntry(list, grant, values, placeAt(values, index), { columns: columnsOf?.(index), isSent, copiedIds }).id,
+    (values, index) => storeEntry(list, grant, values, placeAt(values, index), { ...storing, columns: columnsOf?.(index) }).id,
   );
   arrangeTrees(list.id);
   const entries = ids.map((id) => found(getEntry(id)));
-  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...options.activity });
+  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...activity });
   return entries;
 }
 
@@ -288,11 +298,11 @@ export function changeEntry(
   grant: Grant,
   before: StoredEntry,
   wanted: Readonly<Record<string, unknown>>,
-  { isOneOfMany = false, isSent }: Sending & { isOneOfMany?: boolean } = {},
+  { isOneOfMany = false, isSent, keeps }: Pick<Storing, 'isSent' | 'keeps'> & { isOneOfMany?: boolean } = {},
 ): StoredEntry {
   const form = formOfSubmitter(list, grant);
   const given = form ? toCorrection(list, form, before, wanted) : wanted;
-  const values = checkValues(list, grant, given, before);
+  const values = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });
   if (isSent) demandTaken({ list, grant, given: wanted, before, read: () => toEntry(before) }, values);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),

@@ -1,4 +1,4 @@
-import { difference, invert, isEmpty, isEqual, partition, pick, sortBy, uniq, uniqBy, without } from 'lodash-es';
+import { difference, invert, isEmpty, isEqual, mapValues, partition, pick, sortBy, uniq, uniqBy, without } from 'lodash-es';
 import { CODES, type List, type ListElement, type Stamp, type UndoneStep, type Uuid, type ValueChange } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { demand, type Grant } from '../access/rights';
@@ -230,6 +230,16 @@ export function changeInOneStep({ list, element, keys, isUndo = false, taskId }:
   recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData });
 }
 
+/**
+ * Gives an entry back what it had before the step. Nobody needs to see the people and links among it for that, only entries that were deleted
+ * for good since stay away.
+ */
+function giveBack(list: List, grant: Grant, id: number, former: Values): void {
+  const isThere = (uuid: Uuid) => getEntryByUuid(uuid) !== undefined;
+  const values = mapValues(former, (value, key) => (key.endsWith('_references') && value ? (value as Uuid[]).filter(isThere) : value));
+  changeEntry(list, grant, found(getEntry(id)), values, { isOneOfMany: true, keeps: () => true });
+}
+
 /** Returns the entries that have changed since, and therefore keep their values. Those that already have their former values do not count. */
 function changeBack(list: List, grant: Grant, { elementId, taskId, entries }: ValueChanges): number[] {
   const element = findVisibleElement(list.id, elementId, grant);
@@ -246,7 +256,7 @@ function changeBack(list: List, grant: Grant, { elementId, taskId, entries }: Va
   const [free, changed] = partition(entries, ({ id, after }) => has(id, after));
   const kept = changed.filter(({ id, before }) => !has(id, before));
   changeInOneStep({ list, element, keys: Object.keys(entries[0]?.after ?? {}), isUndo: true, taskId }, () => {
-    for (const { id, before } of free) changeEntry(list, grant, found(getEntry(id)), before, { isOneOfMany: true });
+    for (const { id, before } of free) giveBack(list, grant, id, before);
   });
   return kept.map(({ id }) => id);
 }
@@ -271,9 +281,9 @@ function linksOf(entry: StoredEntry, archived: ReadonlySet<Uuid>, elements: read
 }
 
 function restoreLinks(list: List, grant: Grant, entries: readonly Archived[]): void {
-  for (const { id, links } of entries) {
-    if (Object.keys(links.references).length) changeEntry(list, grant, found(getEntry(id)), links.references, { isOneOfMany: true });
-  }
+  // also those in fields that are hidden from the user
+  const everywhere = { ...grant, elementRestrictions: null };
+  for (const { id, links } of entries) if (!isEmpty(links.references)) giveBack(list, everywhere, id, links.references);
   const places = entries.flatMap(({ id, links }) => links.parents.map((place) => ({ ...place, uuid: found(getEntry(id)).uuid })));
   for (const tree of treesOf(list.id)) {
     // an entry may follow another one that returns too

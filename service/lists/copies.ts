@@ -13,6 +13,7 @@ import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf, may } from '../access/rights';
 import { lists, type StoredUser, workspaces } from '../db/tables';
 import { makeCopies } from '../entries/bulk';
+import { isFile } from '../entries/changes';
 import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from '../entries/idMapping';
 import { archivedModelsIn, continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
@@ -145,13 +146,15 @@ function linkFields({ pairs }: Copy, { replaceIds, newIdOf, newNameOf }: IdMappi
 
 /* ---------------------------------------------------------------------- entries */
 
-function copyEntriesOf({ entries, copy, pairs }: Copy, idMapping: IdMapping): void {
-  const grant = found(grantOf(caller().holder, 'list', copy.id));
+function copyEntriesOf({ list, entries, copy, pairs }: Copy, idMapping: IdMapping): void {
+  const [{ isPublic }, grant] = [list, copy].map(({ id }) => found(grantOf(caller().holder, 'list', id)));
   const made = makeCopies({ list: copy, grant }, entries, pairs, idMapping, {
     // entries with equal places are ordered by uuid, and the copies get new ones
     places: separatePlaces(entries),
     columnsOf: (index) => ({ deprecated_at: entries[index].deprecated_at, deprecated_by: entries[index].deprecated_by }),
     activity: { type: CODES.activityTypes.COPIED_AT },
+    // people who have left stay in what they have done
+    keeps: (key) => isFile(key) || (!isPublic && key.endsWith('_persons')),
   });
   const fieldFor = (elementId: number) => pairs.find(([from]) => from.id === elementId)?.[1];
   continueRecurrences(zip(entries, made) as [StoredEntry, StoredEntry][], fieldFor);

@@ -8,7 +8,7 @@ export const isTransferable = (category: ElementCategory | undefined): boolean =
   category !== undefined && !category.isStatic && category.name !== 'Subentries' && category.name !== 'Formula';
 
 /** References need a field for entries of the same list. */
-const fits = (source: Field, target: Field) =>
+export const fits = (source: Field, target: Field) =>
   source.elementcategory === target.elementcategory && source.elementData?.childListUUID === target.elementData?.childListUUID;
 
 const nameOf = ({ name }: Field) => name.trim().toLowerCase();

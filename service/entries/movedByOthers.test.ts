@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { ask, asStep, makeList, meet, publish, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let ben: TestUser;
+let eve: TestUser;
+let stranger: TestUser;
+beforeAll(async () => {
+  [service, ada, ben, eve, stranger] = await startWith('Ada', 'Ben', 'Eve', 'Stranger');
+});
+afterAll(() => service.close());
+
+const share = async (list: TestList, member: TestUser, more = {}) => {
+  const access = { uuid: uuid(), userUUID: await meet(ada, member), roleId: 'listUser', ...more };
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, access);
+  return access.uuid;
+};
+const suffixes: Record<string, string> = { Customer: 'references', Owner: 'persons', Price: 'number', Supplier: 'references' };
+const keyOf = (list: TestList, name: string) => `${list.byName[name].uuid}_${suffixes[name]}`;
+
+it('keeps customers, people and prices that the person who moves or duplicates an order cannot see', async () => {
+  const [customers, suppliers] = [await makeList(ada), await makeList(ada)];
+  const link = (list: TestList) => ({ elementcategory: 16, elementData: { childListUUID: list.uuid, multiple: false, hasMirror: true } });
+  const fields = [
+    { name: 'Customer', ...link(customers) },
+    { name: 'Owner', elementcategory: 14 },
+    { name: 'Price', elementcategory: 2 },
+  ];
+  const [orders, done] = [await makeList(ada, fields), await makeList(ada, [...fields, { name: 'Supplier', ...link(suppliers) }])];
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [orders.byName.Price.id] };
+  await share(orders, ben, { elementRestrictions });
+  await share(done, ben);
+  const access = await share(orders, eve);
+  const ann = await customers.add('Ann');
+  const read = (list: TestList, { uuid }: any, name: string) =>
+    ask(ada, 'GET', `${list.path}/entries/${uuid}`).then((entry) => entry[keyOf(list, name)]);
+  const order = await orders.add('Order', {
+    [keyOf(orders, 'Customer')]: [ann.uuid],
+    [keyOf(orders, 'Owner')]: [eve.id, ben.id],
+    [keyOf(orders, 'Price')]: 40,
+  });
+  await ask(ada, 'DELETE', `lists/${orders.id}/accesses/${access}`);
+  const listEntryUuids = [order.uuid];
+
+  const [copy] = await ask(ben, 'POST', `${orders.path}/entries/copy/filter`, { listEntryUuids });
+  expect(await Promise.all(['Customer', 'Owner', 'Price'].map((name) => read(orders, copy, name)))).toEqual([[ann.uuid], [ben.id], 40]);
+
+  const step = uuid();
+  const [moved] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids }, asStep(step));
+  expect([await read(done, moved, 'Customer'), await read(done, moved, 'Owner')]).toEqual([[ann.uuid], [eve.id, ben.id]]);
+  const { Ann } = await customers.byTitle();
+  const linked = Object.entries(Ann).flatMap(([key, value]) => (key.endsWith('_references') ? value : []));
+  expect(linked.sort()).toEqual([copy.uuid, moved.uuid].sort());
+  await ask(ben, 'PUT', `${orders.path}/entries/undo-step`, {}, asStep(uuid(), step));
+  expect([await read(orders, order, 'Customer'), await read(orders, order, 'Owner')]).toEqual([[ann.uuid], [eve.id, ben.id]]);
+
+  // a field for entries of another list takes none of them
+  const suggestionsMap = { [orders.byName.Customer.uuid]: done.byName.Supplier.uuid };
+  const [wrong] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids: [copy.uuid], suggestionsMap });
+  expect(await read(done, wrong, 'Supplier')).toEqual([]);
+});
+
+it('gives nobody the people of a list that they see only because it is published', async () => {
+  const list = await makeList(ada, [{ name: 'Owner', elementcategory: 14 }]);
+  await share(list, ben);
+  await list.add('Order', { [keyOf(list, 'Owner')]: [ben.id] });
+  await publish(ada, list, 'readOnlyListUser', stranger);
+  const { id } = await ask(stranger, 'POST', 'workspaces', { name: 'Home' });
+  const copy = await ask(stranger, 'POST', `clone/list/${list.id}/workspace/${id}`, {});
+  const [owner] = (await ask(stranger, 'GET', `lists/${copy.id}/elements`)).filter(({ name }: any) => name === 'Owner');
+  const [entry] = await ask(stranger, 'POST', `lists/${copy.id}/entries/filter`, { filter: null });
+  expect([entry.displayString, entry[`${owner.uuid}_persons`]]).toEqual(['Order', []]);
+});
