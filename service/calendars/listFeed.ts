@@ -5,7 +5,7 @@ import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { now } from '../db/database';
-import { forecastEntries } from '../entries/recurrence';
+import { forecastEntries } from '../entries/recurrenceForecast';
 import { matchingEntries } from '../entries/responses';
 import { entriesOf, type StoredEntry } from '../entries/store';
 import { caller } from '../http/caller';

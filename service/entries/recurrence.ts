@@ -1,38 +1,34 @@
-import { createRequire } from 'node:module';
 import { uniq } from 'lodash-es';
 import { v5 as deriveUuid } from 'uuid';
-import { type Moment, type MomentInput, moment } from '../../src/shared/dateTime';
-import {
-  type CalendarSource,
-  CODES,
-  type FilterTree,
-  type List,
-  type ListElement,
-  type ListEntry,
-  type RecurrenceRule,
-  type Stamp,
-  type Uuid,
-} from '../../src/shared/records';
+import { type Moment, moment } from '../../src/shared/dateTime';
+import { CODES, type List, type ListElement, type RecurrenceRule, type Stamp, type Uuid } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { getNumberOfSpanningDays } from '../../src/shared/utils/dates/dates';
-import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurrence';
-import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
 import { firstAlarmOf, reminders, reminderTemplates, repeatReminders } from '../activity/reminders';
 import { now, table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { dateRemindersChanged, entryDeleted, entryWritten, taskToggled, timezoneChanged } from '../events';
 import { caller, seenBy } from '../http/caller';
-import { describedFailure, failure, found } from '../http/errors';
+import { describedFailure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { makeEntry, removeEntries } from './changes';
 import { type FieldPair, filesIn, makeIdMapping } from './idMapping';
-import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
+import {
+  dateAfterTask,
+  dateOfSequence,
+  dayOrLastOf,
+  EARLIEST_START,
+  hasTimeFor,
+  movedDate,
+  numberedDates,
+  written,
+} from './recurrenceDates';
+import { isWithheld, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
 
-const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
 const { types, states } = CODES.recurrence;
 
 export interface StoredRule extends RecurrenceRule {
@@ -72,61 +68,6 @@ export const toRule = ({
   isPaused: ______,
   ...rule
 }: StoredRule): RecurrenceRule => rule;
-
-/* ------------------------------------------------------------------------- dates */
-
-/** Occurrences more than this many years ahead are ignored. */
-const FAR = 100;
-const MAXIMAL_SEQUENCE = 10_000;
-/** Limits how far back rules can start, since every calculation begins at the start of its rule. */
-const EARLIEST_START = '1900';
-/** Limits how many occurrences one request may step through, and how many of them it may return. */
-const MAXIMAL_STEPS = 300_000;
-const MAXIMAL_VIRTUAL = 20_000;
-
-const calculatorOf = (rule: RecurrenceRule, start: Stamp) =>
-  createRRule({ rule: { ...rule, dateTimeStart: start }, recurrenceRuleType: RRule });
-
-/** Returns the date of an occurrence by its number; 0 is the original entry. Null if the rule ends before. */
-export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment | null {
-  const start = rule.dateTimeStart!;
-  if (sequence === 0) return moment.tz(start, rule.timezone);
-  if ((rule.count && sequence >= rule.count) || sequence > MAXIMAL_SEQUENCE) return null;
-  const end = moment.max(moment(start), moment(now())).add(FAR, 'years');
-  return calculatorOf({ ...rule, count: undefined }, start)
-    .numbered(end, { limit: sequence })
-    .dateOf(sequence);
-}
-
-/** Formats a date as entries store it: as a day if the field has no time. */
-const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
-
-/**
- * Whether the next occurrences have a time. If their model has lost its date, the rule's own date decides. That has seconds if the entry had
- * no date when the recurrence began, since it is the time of that moment.
- */
-function hasTimeFor(element: ListElement, entry: StoredEntry, date: Moment): boolean {
-  if (getEntryValue(entry, element, 'date')) return Boolean(getEntryValue(entry, element, 'hasTime'));
-  return date.isSame(date.clone().startOf('minute')) && !date.isSame(date.clone().startOf('day'));
-}
-
-/**
- * Returns the values of a date field for another occurrence. The end date moves along. Its distance is that of the local times, so
- * that it keeps its day and time when daylight saving time begins or ends in between.
- */
-function movedDate(element: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
-  const [from, end] = [getEntryValue(entry, element, 'date'), getEntryValue(entry, element, 'endDate')];
-  const hasTime = hasTimeFor(element, entry, date);
-  const toFloating = (value: MomentInput) => moment.tz(value, timezone).utc(true);
-  const distance = from && end ? toFloating(end).diff(toFloating(from)) : 0;
-  const movedEnd = end ? toFloating(date).add(distance, 'milliseconds').tz(timezone, true) : null;
-  return toEntryValues(element, {
-    date: written(date, hasTime),
-    hasTime,
-    endDate: movedEnd && written(movedEnd, hasTime),
-    duration: getEntryValue(entry, element, 'duration') ?? null,
-  });
-}
 
 /* ------------------------------------------------------------------- occurrences */
 
@@ -202,14 +143,14 @@ export const currentEntryOf = (rule: StoredRule): StoredEntry | undefined => {
 };
 
 /** Cancelled occurrences stay away: those whose entry was archived or deleted, or is independent now. */
-const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
+export const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
   new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
 
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
 /** Returns the entry as the next occurrence begins: neither done nor archived, and with unchecked steps. */
-function reopened(list: List, entry: StoredEntry): StoredEntry {
+export function reopened(list: List, entry: StoredEntry): StoredEntry {
   const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,
@@ -237,7 +178,7 @@ function repeatedValues(list: List, model: StoredEntry): Record<string, unknown>
 }
 
 /** The same before and after the entry of an occurrence is created, so that calendars take it for the same event. */
-const nameOccurrence = (rule: StoredRule, sequence: number): Uuid =>
+export const nameOccurrence = (rule: StoredRule, sequence: number): Uuid =>
   deriveUuid(`${rule.id}-${sequence}`, found(lists.get(rule.listId)).uuid);
 
 /** Creates the entry of an occurrence, in the name of the rule's creator. */
@@ -278,16 +219,6 @@ function planAgain(rule: StoredRule): void {
   if (planned.nextAt !== nextAt) recurrenceRules.update(id, { ...planned, updated_at });
 }
 
-/**
- * "Every month" on the 31st, and every year on 29 February, mean the last day where there is none. This does not apply to several days of a
- * month, nor to weekdays.
- */
-function dayOrLastOf({ frequency, byDay, byMonthDay = [] }: GivenRule, start: Moment): number | undefined {
-  const isByDate = !byDay?.length && (frequency === 'monthly' ? byMonthDay.length < 2 : frequency === 'yearly' && !byMonthDay.length);
-  const day = byMonthDay[0] ?? start.date();
-  return isByDate && day > 28 ? day : undefined;
-}
-
 export function makeRule(list: List, element: ListElement, entry: StoredEntry, given: GivenRule): StoredRule {
   if (entry.occurrence) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ENTRY_REPEATS');
   const dateTimeStart = given.dateTimeStart ?? getEntryValue(entry, element, 'date') ?? now();
@@ -310,8 +241,7 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
   // skip occurrences that are already in the past; a day without a time lasts until midnight
   const end = getEntryValue(entry, element, 'hasTime') ? moment(now()) : moment.tz(now(), rule.timezone).startOf('day');
-  const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(end, { limit: MAXIMAL_SEQUENCE });
-  const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
+  const started = recurrenceRules.update(rule.id, next(rule, numberedDates(rule, end).count + 1));
   pushRule('create', started, [entry]);
   return started;
 }
@@ -395,8 +325,7 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
   if (isDone) {
     if ((rule.count && sequence >= rule.count) || follower) return;
     const today = moment.tz(now(), caller().user?.timezone || rule.timezone).format('YYYY-MM-DD');
-    const search = followTaskDate(rule, getEntryValue(entry, elements.get(rule.elementId), 'date'), today);
-    const nextDate = createRRule({ rule: search.rule, recurrenceRuleType: RRule }).after(search.after);
+    const nextDate = dateAfterTask(rule, getEntryValue(entry, elements.get(rule.elementId), 'date'), today);
     if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
   } else if (follower) takeBackTask(follower);
   syncEntries(listId, { toSender: true });
@@ -454,76 +383,4 @@ export function prepareEarlierRules(): void {
     if (model && held[0].occurrence?.sequence === 0 && model.id !== held[0].id) repeatReminders(held[0], model, rule.elementId, now());
     planAgain(changed);
   }
-}
-
-interface Span {
-  dateFrom: Stamp;
-  dateTo: Stamp;
-}
-
-const automaticRulesOf = ({ id: elementId, listId }: ListElement) =>
-  recurrenceRules.where({ listId, elementId, deprecated_at: null }).filter(({ type }) => type === types.auto);
-
-/** Returns a function that gives the moved values of occurrences that are not stored yet, or null once there are too many of them. */
-function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = { steps: 0, results: 0 }) {
-  return (rule: StoredRule, model: StoredEntry) => {
-    const { timezone } = rule;
-    // whole days are the same ones in every time zone, so they are compared with the caller's days
-    const hasTime = hasTimeFor(element, model, moment.tz(rule.dateTimeStart!, timezone));
-    const toBound = (date: Stamp) => (hasTime ? moment(date) : moment.tz(date, caller().user?.timezone || timezone).tz(timezone, true));
-    // an occurrence that has begun before may last until then
-    const days = Math.max(1, getNumberOfSpanningDays({ listEntry: model, listElement: element, timezone })) - 1;
-    const taken = takenSequences(rule);
-    const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
-    const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(toBound(dateTo), { limit });
-    const wanted = series
-      .sequencesFrom(toBound(dateFrom).subtract(days, 'days'))
-      .filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
-    spent.steps += series.count;
-    spent.results += wanted.length;
-    if (spent.steps > MAXIMAL_STEPS || spent.results > MAXIMAL_VIRTUAL) return null;
-    return wanted.map((sequence) => ({
-      ...movedDate(element, model, series.dateOf(sequence)!, rule.timezone),
-      occurrence: { ruleId: rule.id, sequence },
-    }));
-  };
-}
-
-/** Returns the entry with which the coming occurrences are shown, apart from their dates. */
-function comingEntryOf(list: List, rule: StoredRule): StoredEntry | undefined {
-  const model = modelOf(rule);
-  return model && reopened(list, model);
-}
-
-/** Returns occurrences in a span of days that are not stored as entries yet: copies of the entry with moved dates. */
-export function virtualOccurrences(sources: readonly CalendarSource[], span: Span): ListEntry[] {
-  const spent = { steps: 0, results: 0 };
-  return sources.flatMap(({ listId, dateElementId, filter }) => {
-    const [list, element, grant] = [lists.get(listId), elements.get(dateElementId), grantOf(caller().holder, 'list', listId)];
-    if (!list || element?.listId !== listId || !grant || !isVisible(element, grant)) return [];
-    const forecast = makeForecast(element, span, spent);
-    const seen = elementsOf(listId).filter((other) => isVisible(other, grant));
-    return automaticRulesOf(element).flatMap((rule) => {
-      const model = comingEntryOf(list, rule);
-      if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
-      const [response] = toEntries(listId, [model]);
-      const occurrences = forecast(rule, model);
-      if (!occurrences) throw failure('BAD_REQUEST', 'There are too many occurrences. Ask for a shorter span or fewer lists.');
-      return occurrences.map((values) => ({ ...response, ...values }));
-    });
-  });
-}
-
-/** The same for the calendar feed of a list, with the rights of its link. Leaves out what would be too many. */
-export function forecastEntries(list: List, filter: FilterTree | null, element: ListElement, span: Span): StoredEntry[] {
-  const forecast = makeForecast(element, span);
-  return automaticRulesOf(element).flatMap((rule) => {
-    const model = comingEntryOf(list, rule);
-    if (!model || !matchingEntries(list, [model], filter).length) return [];
-    return (forecast(rule, model) ?? []).map((values) => ({
-      ...model,
-      ...values,
-      uuid: nameOccurrence(rule, values.occurrence.sequence),
-    }));
-  });
 }

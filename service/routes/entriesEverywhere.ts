@@ -6,7 +6,7 @@ import { chartData } from '../entries/charts';
 import { calendarData, entriesAssignedTo, entriesOfSources, entriesWithTags, searchEverywhere } from '../entries/manyLists';
 import { linkTo } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
-import { virtualOccurrences } from '../entries/recurrence';
+import { virtualOccurrences } from '../entries/recurrenceForecast';
 import { visibleOf } from '../entries/responses';
 import { findMoved, linkEarlierMoves } from '../entries/store';
 import { tagAssignments } from '../entries/tags';

@@ -3,7 +3,6 @@ import { demand } from '../access/rights';
 import { removeEntries } from '../entries/changes';
 import {
   currentEntryOf,
-  dateOfSequence,
   endRule,
   findOccurrence,
   findRule,
@@ -17,6 +16,7 @@ import {
   toRule,
   visibleRules,
 } from '../entries/recurrence';
+import { dateOfSequence } from '../entries/recurrenceDates';
 import { findReachable, toEntry, visibleOf } from '../entries/responses';
 import { writeEntry } from '../entries/store';
 import { failure } from '../http/errors';
