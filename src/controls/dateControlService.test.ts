@@ -71,11 +71,4 @@ test('entered dates are rounded down to the day or minute; text that is not an I
   expect(moment(service.formatDate('2024-05-01T13:14:15', 'date')).format()).toBe(moment('2024-05-01').format());
   expect(service.formatDate(new Date(2024, 4, 1, 13, 14, 15), 'time').format('HH:mm:ss')).toBe('13:14:00');
   expect(service.getFormat('other' as never)).toBe('DD.MM.YYYY HH:mm');
-  expect(['1.5.24', '1.5.2024 9:05', '1/5/2024', '1.5.', '1.5.202'].map((text) => service.getPattern().test(text))).toEqual([
-    true,
-    true,
-    false,
-    false,
-    false,
-  ]);
 });

@@ -1,6 +1,5 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { dateFormats } from '../shared/constants/formats';
 import { taskStatus } from '../shared/constants/lists';
 import { type Moment, type MomentInput, moment } from '../shared/dateTime';
 import type { ListEntry } from '../shared/records';
@@ -25,20 +24,6 @@ const DURATION_UNITS: DateControlService['DURATION_UNITS'] = {
   WEEK: unit('week'),
   MONTH: unit('month'),
   YEAR: unit('year'),
-};
-
-const PARSE_PATTERNS = {
-  date: ['D.M.YYYY', 'D/M/YYYY', 'M/D/YYYY', 'YYYY/M/D'],
-  time: ['H:m A', 'H:m'],
-  full: ['D.M.YYYY H:m A', 'D/M/YYYY H:m A', 'M/D/YYYY H:m A', 'D.M.YYYY H:m', 'D/M/YYYY H:m', 'M/D/YYYY H:m'],
-};
-
-/** Matches complete input in the user's date format. */
-const inputPatterns: Record<string, RegExp> = {
-  [dateFormats.DMY_DOT]: /^\d{1,2}\.\d{1,2}\.(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
-  [dateFormats.DMY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
-  [dateFormats.YMD_SLASH]: /^(?:\d{4}|\d{2})\/\d{1,2}\/\d{1,2}(?: \d{1,2}:\d{1,2})?$/,
-  [dateFormats.MDY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})? ?(?:AM|PM)?$/,
 };
 
 const statusClassNames: Partial<Record<number | string, string>> = {
@@ -89,8 +74,6 @@ module('kelbro.ui.controls').factory(
       isAllDay,
       getEndDate,
       getPartOfDurationString,
-      getMomentParsePattern: (format) => PARSE_PATTERNS[format],
-      getPattern: (dateFormat) => inputPatterns[dateFormat ?? getFormat('date')],
       getFormat,
       buildDurationString,
 

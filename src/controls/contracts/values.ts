@@ -68,8 +68,6 @@ export interface DateControlService {
   isAllDay: typeof isAllDay;
   getEndDate: typeof getEndDate;
   getPartOfDurationString: typeof getPartOfDurationString;
-  getMomentParsePattern(format: DateFormat): string[];
-  getPattern(dateFormat?: string): RegExp;
   /** Returns the user's own date or time format. */
   getFormat(type: DateFormat): string;
   /** Returns undefined without a start date. */

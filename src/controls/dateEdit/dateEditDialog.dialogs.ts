@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
-import { lacksYear, readDateInput } from '../../shared/utils/dates/readDates';
+import { findFirstMeant, readDateInput, readTimeInput } from '../../shared/utils/dates/readDates';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import {
@@ -61,15 +61,15 @@ const makeController = (parameters: Parameters) =>
       '$translate',
     ],
     ($dialog, $element, $scope, $timeout, AuthenticationService, DateControlService, isOnMobile, tavrinLazyLoad, $translate) => {
-      const { DURATION_UNITS, buildDurationString, getFormat, getMomentParsePattern, getPattern } = DateControlService;
+      const { DURATION_UNITS, buildDurationString, getFormat } = DateControlService;
       const units = Object.values(DURATION_UNITS);
 
       /* ------------------------------------------------------------ state */
 
       const hasTime$ = ObservableValue<boolean>(parameters.hasTime ?? true);
       const givenStart = parameters.date?.isValid() ? parameters.date : null;
-      // whole days get the present time if the user adds one
-      const givenTime = givenStart && hasTime$.getValue() ? givenStart : moment();
+      // whole days get a full hour if the user adds a time, so that another hour is a full one too
+      const givenTime = hasTime$.getValue() ? (givenStart ?? moment()) : moment().startOf('hour');
       const start = makeDateTimeControl(givenStart ?? moment(), givenTime);
       start.date.min = parameters.minDate;
 
@@ -125,35 +125,37 @@ const makeController = (parameters: Parameters) =>
         if (hasTime()) writeText(end.time);
       }
 
+      const isBeforeMinimum = () => Boolean(parameters.minDate && start.date.value?.isBefore(parameters.minDate, 'day'));
+      const isStartTooEarly$ = computed($scope, [invalidFields$], (fields) => fields.includes(start.date) && isBeforeMinimum());
+
       function onChanged(field: DateField) {
-        setInvalid([field], !field.value?.isValid());
+        setInvalid([field], !field.value?.isValid() || (field === start.date && isBeforeMinimum()));
         if (field === start.date || field === start.time) onStartChanged();
         checkEnd();
         limitEndPickers(end, readStart(), hasTime());
       }
       limitEndPickers(end, readStart(), hasTime());
 
-      /** Accepts days and months without leading zeros, and other ways to write a date that have only one meaning. */
-      function parse({ type }: DateField, text: string) {
-        const strict = moment(text, getFormat(type), true);
-        if (strict.isValid() || type === 'time') return strict;
-        const date = getPattern().test(text) ? moment(text, getFormat(type)) : strict;
-        const written = date.isValid() ? undefined : readDateInput(text, getFormat(type));
-        return written?.date && !written.hasTime && !written.endDate ? moment(written.date) : date;
+      /** The start that typing replaces. */
+      let standing = start.date.value;
+      function findFirstDay(field: DateField): Moment {
+        if (field === end.date && readStart().isValid()) return readStart();
+        return moment.max([findFirstMeant(standing), ...(parameters.minDate ? [parameters.minDate] : [])]);
       }
+
       function readText(field: DateField) {
-        const [text, time] = field.type === 'date' && parameters.showHasTime ? field.text.split(/,?\s+(?=\d{1,2}:\d)/) : [field.text];
-        field.value = parse(field, text);
-        if (field === end.date && lacksYear(text) && readStart().isValid()) {
-          // the first such day after the start, also for a trip of former years or over New Year
-          field.value.year(readStart().year());
-          if (field.value.isBefore(readStart(), 'day')) field.value.add(1, 'year');
+        if (field.type === 'time') {
+          // the rest is read when the user has finished, since "1" can be the beginning of "17:00"
+          field.value = moment(field.text, getFormat('time'), true);
+          return;
         }
-        if (!time) return;
+        const written = readDateInput(field.text, getFormat('date'), findFirstDay(field));
+        field.value = written?.date && !written.endDate ? moment(written.date) : moment.invalid();
+        if (!written?.hasTime || !parameters.showHasTime || !field.value.isValid()) return;
         // the time was typed after the date, and belongs into the next field
-        const timeField = (field === end.date ? end : start).time;
-        timeField.value = moment(time, getMomentParsePattern('time'));
-        if (timeField.value.isValid()) writeText(timeField);
+        const { time } = field === end.date ? end : start;
+        time.value = field.value.clone();
+        writeText(time);
         hasTime$.setValue(true);
       }
       if (parameters.text) {
@@ -164,7 +166,16 @@ const makeController = (parameters: Parameters) =>
 
       function onPicked(field: DateField) {
         onChanged(field);
-        if (field.value?.isValid()) writeText(field);
+        if (!field.value?.isValid()) return;
+        writeText(field);
+        if (field === start.date) standing = field.value;
+      }
+      /** Formats the input, such as "9" as "09:00". */
+      function normalizeTime(field: DateField) {
+        const value = readTimeInput(field.text);
+        if (!value) return;
+        field.value = value;
+        onPicked(field);
       }
 
       /* ------------------------------------------------------------- result */
@@ -206,7 +217,7 @@ const makeController = (parameters: Parameters) =>
         );
 
       function isValid(): boolean {
-        if (!readStart().isValid()) return false;
+        if (!readStart().isValid() || isBeforeMinimum()) return false;
         if (hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime())) return false;
         if (hasDuration$.getValue() && !(isDurationNumberValid$.getValue() && durationUnit$.getValue())) return false;
         return !hasReminder$.getValue() || (Boolean(reminder.offset) && !isReminderInPast());
@@ -233,6 +244,8 @@ const makeController = (parameters: Parameters) =>
         isClearRequested = false;
         if (isCleared) return resolve(cleared);
 
+        // Enter does not leave the field
+        for (const { time } of [start, end]) if (!time.value?.isValid()) normalizeTime(time);
         const result = buildResult();
         if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
         const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
@@ -282,6 +295,8 @@ const makeController = (parameters: Parameters) =>
         hasReminder$,
         activeField$,
         invalidFields$,
+        isStartTooEarly$,
+        earliestDay: parameters.minDate?.format(getFormat('date')),
         isEndTooEarly$,
         durationNumber$,
         durationUnit$,
@@ -312,13 +327,7 @@ const makeController = (parameters: Parameters) =>
           readText(field);
           onChanged(field);
         },
-        /** Formats the input, such as "9" as "09:00". */
-        normalizeTime(field: DateField) {
-          const value = moment(field.text, getMomentParsePattern('time'));
-          if (!value.isValid()) return;
-          field.value = value;
-          onPicked(field);
-        },
+        normalizeTime,
         onPicked,
 
         toggleEnd() {

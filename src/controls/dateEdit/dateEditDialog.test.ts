@@ -153,22 +153,51 @@ test('a time is read in the format of either clock', async () => {
   for (const [typed, shown] of [
     ['2:30 pm', '14:30'],
     ['9.30', '09:30'],
-    ['1745', '17:45'],
+    ['930', '09:30'],
+    ['Raum 5', 'Raum 5'],
   ]) {
     dialog.type('startTime', typed);
     dialog.field('startDate').focus();
     expect(dialog.field('startTime').value).toBe(shown);
   }
-  await dialog.close();
+  expect(await dialog.close()).toEqual({});
+
+  // Enter saves without leaving the field
+  const quick = await open({ hasTime: true });
+  quick.type('startTime', '1745');
+  expect((await quick.close()).result?.date?.format('HH:mm')).toBe('17:45');
 });
 
-test('without a year, a start is in the current one, and its end after it', async () => {
+test('a time that is added is a full hour until somebody chooses minutes', async () => {
+  const pickHours = async (hasTime: boolean) => {
+    const dialog = await open({ hasTime, date: moment('2024-05-10T09:30') });
+    if (!hasTime) dialog.click(withTime);
+    dialog.field('startTime').focus();
+    kit.digest();
+    dialog.pick('10');
+    return (await dialog.close()).result?.date?.format('HH:mm');
+  };
+  expect([await pickHours(false), await pickHours(true)]).toEqual(['10:00', '10:30']);
+});
+
+test('a typed day before the minimum keeps the dialog open, and one without a year is after it', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const type = async (text: string) => {
+    const dialog = await open({ hasTime: false, minDate: moment('2024-05-08') });
+    dialog.type('startDate', text);
+    const isToldWhy = kit.boxes().find('[translate="DATE_EDIT_DIALOG.START_TOO_EARLY"]').length > 0;
+    return [isToldWhy, (await dialog.close()).result?.date?.format('YYYY-MM-DD')];
+  };
+  expect(await type('07.05.2024')).toEqual([true, undefined]);
+  expect(await type('7.5.')).toEqual([false, '2025-05-07']);
+});
+
+test('without a year, a start is near the former one, and its end after it', async () => {
   const dialog = await open({ hasTime: false, endDate: moment('2024-05-12') });
   dialog.type('startDate', '28.12.');
   dialog.type('endDate', '3.1.');
   const { result } = await dialog.close();
-  const year = moment().year();
-  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual([`${year}-12-28`, `${year + 1}-01-03`]);
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-12-28', '2025-01-03']);
 
   const former = await open({ hasTime: false, date: moment('2020-01-20'), endDate: moment('2020-01-21') });
   former.type('endDate', '3.2.');

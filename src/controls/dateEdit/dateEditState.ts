@@ -1,4 +1,5 @@
 import { type Moment, moment } from '../../shared/dateTime';
+import { moveEnd } from '../../shared/utils/dates/readDates';
 
 /** A text input with its picker. The value can be an invalid date. */
 export interface DateField {
@@ -54,18 +55,13 @@ function moveEndBehindStart({ date }: DateTimeControl, start: Moment, hasTime: b
   if (!date.value?.isValid() || date.value.isBefore(earliest, 'day')) date.value = earliest;
 }
 
-const getMinutes = (date: Moment) => date.hour() * 60 + date.minute();
-
 /** Moves the end by as much as the start has moved. An end that was invalid only moves if it is before the new start. */
 export function moveEndWithStart(end: DateTimeControl, former: Moment, start: Moment, hasTime: boolean): void {
   if (!isEndValid(former, readDateTime(end, hasTime), hasTime)) {
     moveEndBehindStart(end, start, hasTime);
     return;
   }
-  // count whole days, since some have 23 or 25 hours
-  const days = Math.round(start.clone().startOf('day').diff(former.clone().startOf('day'), 'days', true));
-  const moved = readDateTime(end, hasTime).add(days, 'days');
-  if (hasTime) moved.add(getMinutes(start) - getMinutes(former), 'minutes');
+  const moved = moveEnd(readDateTime(end, hasTime), former, start);
   end.date.value = moved;
   if (hasTime) end.time.value = moved.clone();
 }

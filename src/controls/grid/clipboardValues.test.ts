@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { ListElement } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
-import { copyCell, fromClipboardText, readPasted, toClipboardLines, toClipboardText, type UserFormats } from './clipboardValues';
+import {
+  copyCell,
+  fromClipboardText,
+  fromTypedText,
+  readPasted,
+  toClipboardLines,
+  toClipboardText,
+  type UserFormats,
+} from './clipboardValues';
 
 const formats: UserFormats = { getFormat: (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD') };
 
@@ -116,4 +124,15 @@ test.each([
   expect(values).toMatchObject(toEntryValues(listElement, value));
   const copied = toClipboardText({ listElement, categoryName, listEntry: makeEntry(1, values) }, german);
   expect(fromClipboardText(copied, { listElement, categoryName }, german)).toEqual(values);
+});
+
+test('a typed time moves a date within its day, and a pasted one replaces the whole value', () => {
+  const listElement = makeElement('Date');
+  const values = { date: '2031-03-04', endDate: '2031-03-06', hasTime: false };
+  const cell = { listElement, categoryName: 'Date' as const, listEntry: makeEntry(1, toEntryValues(listElement, values)) };
+  const [day, at14] = ['2031-03-05', new Date(2031, 2, 4, 14).toISOString()];
+  expect(fromTypedText('14:00', cell, formats)).toMatchObject(toEntryValues(listElement, { date: at14, hasTime: true }));
+  expect(fromClipboardText('14:00', cell, formats)).toBeUndefined();
+  expect(fromTypedText(day, cell, formats)).toMatchObject(toEntryValues(listElement, { date: day, endDate: '2031-03-07' }));
+  expect(fromClipboardText('5/3', cell, formats)).toMatchObject(toEntryValues(listElement, { date: '2031-05-03', endDate: null }));
 });

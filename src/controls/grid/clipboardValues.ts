@@ -2,7 +2,7 @@ import { isEmpty, isPlainObject, pickBy } from 'lodash-es';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, ListEntry, TextType } from '../../shared/records';
-import { readDateInput } from '../../shared/utils/dates/readDates';
+import { findFirstMeant, readDateInput, readTypedDate } from '../../shared/utils/dates/readDates';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
 import { toNumberInput } from '../../shared/utils/numbers';
@@ -132,7 +132,7 @@ function parseObject(text: string): Values | undefined {
   }
 }
 
-/** Reads a typed or pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
+/** Reads a pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
 export function fromClipboardText(
   text: string | Values,
   { listEntry, listElement, categoryName }: Omit<Cell, 'listEntry'> & Partial<Cell>,
@@ -153,12 +153,26 @@ export function fromClipboardText(
       return number === undefined ? undefined : toEntryValues(listElement, { number });
     }
     case 'Date': {
-      const value = readDateInput(text, getFormat('date'));
+      const value = readDateInput(text, getFormat('date'), findFirstMeant(getEntryValue(listEntry, listElement, 'date')));
       return value && toEntryValues(listElement, value);
     }
     default:
       return undefined;
   }
+}
+
+/** The same for a text that is typed into the cell. A date keeps what such a text does not name, such as its time. */
+export function fromTypedText(
+  text: string | Values,
+  cell: Parameters<typeof fromClipboardText>[1],
+  formats: UserFormats,
+): Values | undefined {
+  if (typeof text !== 'string' || cell.categoryName !== 'Date') return fromClipboardText(text, cell, formats);
+  const { listEntry, listElement } = cell;
+  const at = <Part extends ValuePart>(part: Part) => getEntryValue(listEntry, listElement, part);
+  const value = { date: at('date') ?? null, endDate: at('endDate'), duration: at('duration'), hasTime: at('hasTime') };
+  const typed = readTypedDate(text, formats.getFormat('date'), value);
+  return typed && toEntryValues(listElement, typed);
 }
 
 /** Spreadsheets add a line break after each row, even for a single cell, and quote a cell that has line breaks itself. */

@@ -1,6 +1,7 @@
 /** Reads dates that were typed, pasted or imported. */
-import { moment } from '../../dateTime';
-import type { Day } from '../../records';
+import { type Moment, type MomentInput, moment } from '../../dateTime';
+import type { Day, Duration } from '../../records';
+import { toHalfWidth } from '../texts/toHalfWidth';
 import { getUniversalMoment } from './universalMoment';
 
 /** Which part of a date comes first. Dates that begin with the year are read in every order. */
@@ -16,54 +17,135 @@ export interface WrittenDate {
 interface ReadingOptions {
   order: DateOrder;
   timezone?: string | null;
+  /** A day without a year is the first one since then. Without this, such a day is no date. */
+  since?: Moment;
+}
+
+/* ------------------------------------------------------- what a text names */
+
+/** The numbers of a day in the order in which they are written. */
+interface NamedDay {
+  first: number;
+  second: number;
+  separator: string;
+  year?: number;
+  isYearFirst?: boolean;
+}
+
+interface NamedTime {
+  hour: number;
+  minute: number;
+  second: number;
+  /** Such as "+05:30" or "Z". */
+  zone?: string;
+}
+
+/** A point in time. At least one part is there. */
+interface Named {
+  day?: NamedDay;
+  time?: NamedTime;
 }
 
 const LONGEST = 64;
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})$/;
 const yearLast = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})$/;
-const timePattern = /^(\d{1,2}):(\d{2})(?::(\d{2})(?:[.,]\d{1,9})?)?(?: ?([ap])\.?m\.?)?(?: ?(z|[+-]\d{2}:?\d{2}))?$/i;
+const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?$/;
+const timePattern = /^(\d{1,2}?)(?:([:.]?)(\d{2}))?(?::(\d{2})(?:[.,]\d{1,9})?)?(?: ?(uhr|[ap]\.?m\.?))?(?: ?(z|[+-]\d{2}:?\d{2}))?$/i;
 
-/** Returns year, month and day. */
-function splitDay(text: string, order: DateOrder): [number, number, number] | undefined {
-  const [, first, , second, third] = yearFirst.exec(text) ?? [];
-  if (first) return [Number(first), Number(second), Number(third)];
-  const [, start, , middle, end] = yearLast.exec(text) ?? [];
-  if (!start || order === 'year') return undefined;
-  const year = end.length === 4 ? Number(end) : Number(end) + (Number(end) > 68 ? 1900 : 2000);
-  return order === 'day' ? [year, Number(middle), Number(start)] : [year, Number(start), Number(middle)];
+/** People write the birthdays of the last 80 years with two digits, and the dates of the next 20. */
+function completeYear(digits: string): number {
+  const latest = moment().year() + 20;
+  return digits.length === 4 ? Number(digits) : latest - ((latest - Number(digits)) % 100);
 }
 
-function splitTime(text: string) {
-  const [isTime, hour, minute, second = '0', half, zone] = timePattern.exec(text) ?? [];
-  if (!isTime || (half && (Number(hour) < 1 || Number(hour) > 12))) return undefined;
-  const hours = half ? (Number(hour) % 12) + (half.toLowerCase() === 'p' ? 12 : 0) : Number(hour);
-  return { parts: [hours, Number(minute), Number(second)], zone: zone?.toUpperCase() };
+function readDay(text: string): NamedDay | undefined {
+  const [, year, dash, month, date] = yearFirst.exec(text) ?? [];
+  if (year) return { first: Number(month), second: Number(date), separator: dash, year: Number(year), isYearFirst: true };
+  const [, first, separator, second, digits] = yearLast.exec(text) ?? withoutYear.exec(text) ?? [];
+  return first ? { first: Number(first), second: Number(second), separator, ...(digits && { year: completeYear(digits) }) } : undefined;
 }
 
-function readDate(text: string, { order, timezone }: ReadingOptions) {
+/** Reads "9:30", "9.30 Uhr" and "2:30 pm". Only where nothing but a time is expected, "930" and "9" are times too. */
+function readTime(text: string, { isExpected = false, isAfterT = false } = {}): NamedTime | undefined {
+  const [isTime, hours, separator, minutes = '0', seconds, mark, zone] = timePattern.exec(text) ?? [];
+  if (!isTime || !(isExpected || separator === ':' || mark)) return undefined;
+  // without seconds, "10:00-11:30" is a range
+  if (zone?.startsWith('-') && !seconds && !isAfterT) return undefined;
+  const half = /^[ap]/i.exec(mark ?? '')?.[0].toLowerCase();
+  const [hour, minute, second] = [hours, minutes, seconds ?? 0].map(Number);
+  // a day ends at 24:00
+  if (hour * 60 + minute > 24 * 60 || minute > 59 || second > 59 || (half && (hour < 1 || hour > 12))) return undefined;
+  return { hour: half ? (hour % 12) + (half === 'p' ? 12 : 0) : hour, minute, second, zone: zone?.toUpperCase() };
+}
+
+function readNamed(text: string): Named | undefined {
   const [dayText = '', ...timeTexts] = text.split(/,?\s|(?<=\d)T/).filter(Boolean);
-  const day = splitDay(dayText, order);
-  const time = timeTexts.length > 0 ? splitTime(timeTexts.join(' ')) : null;
-  if (!day || time === undefined) return undefined;
-  const parts = [day[0], day[1] - 1, day[2], ...(time?.parts ?? [])];
-  const date = time?.zone ? moment.utc(parts).utcOffset(time.zone, true) : getUniversalMoment(timezone)(parts);
-  // the server only stores years with four digits
-  if (!date.isValid() || day[0] < 1000) return undefined;
-  return { dayText, hasTime: Boolean(time), value: time ? date.toISOString() : date.format('YYYY-MM-DD') };
+  const timeAlone = readTime([dayText, ...timeTexts].join(' '));
+  if (timeAlone) return { time: timeAlone };
+  const day = readDay(dayText);
+  if (!day || timeTexts.length === 0) return day && { day };
+  const time = readTime(timeTexts.join(' '), { isAfterT: /\dT/.test(text) });
+  return time && { day, time };
+}
+
+/** Reads a point in time or a range, whose end is undefined if there is none. */
+function readRange(text: string): [start: Named, end?: Named] | undefined {
+  const plain = toHalfWidth(text).trim();
+  if (plain.length > LONGEST) return undefined;
+  const single = readNamed(plain);
+  if (single) return [single];
+  // dates can contain dashes themselves
+  for (const { index, 0: dash } of plain.matchAll(/[-–]/g)) {
+    const [start, end] = [plain.slice(0, index), plain.slice(index + dash.length)].map(readNamed);
+    if (start && end) return [start, end];
+  }
+  return undefined;
+}
+
+/* ---------------------------------------------------------------- its dates */
+
+function toDay({ first, second, year, isYearFirst }: NamedDay, { order, timezone, since }: ReadingOptions): Moment | undefined {
+  if (order === 'year' && !isYearFirst) return undefined;
+  const [month, date] = order === 'day' && !isYearFirst ? [second, first] : [first, second];
+  const years = year === undefined ? (since ? [since.year(), since.year() + 1] : []) : [year];
+  return (
+    years
+      .map((candidate) => getUniversalMoment(timezone)([candidate, month - 1, date]))
+      // the server only stores years with four digits
+      .find((day) => day.isValid() && day.year() >= 1000 && (year !== undefined || !day.isBefore(since, 'day')))
+  );
+}
+
+function withTime(day: Moment, { hour, minute, second, zone }: NamedTime): Moment {
+  const time = { hour, minute, second };
+  return zone ? moment.utc([day.year(), day.month(), day.date()]).set(time).utcOffset(zone, true) : day.clone().set(time);
+}
+
+const toStored = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
+
+/** Returns the dates of a range that begins with a day. The end is on the same day if it is written without one. */
+function toDates([start, end]: [Named, Named?], options: ReadingOptions): WrittenDate | undefined {
+  const hasTime = Boolean(start.time);
+  if (!start.day || (end && Boolean(end.time) !== hasTime)) return undefined;
+  // "28.12. - 3.1.2027" begins in the year before its end
+  const endOfYear = options.since && end?.day?.year ? toDay(end.day, options) : undefined;
+  const firstDay = toDay(start.day, endOfYear ? { ...options, since: endOfYear.subtract(1, 'year').add(1, 'day') } : options);
+  const lastDay = end?.day ? toDay(end.day, options.since ? { ...options, since: firstDay } : options) : firstDay;
+  if (!firstDay || !lastDay) return undefined;
+  const from = start.time ? withTime(firstDay, start.time) : firstDay;
+  const to = end?.time ? withTime(lastDay, end.time) : lastDay;
+  // an evening can end after midnight
+  if (!end?.day && to.isBefore(from)) to.add(1, 'day');
+  return { date: toStored(from, hasTime), endDate: end ? toStored(to, hasTime) : null, hasTime };
 }
 
 /** Reads a date, or a range as in "2026-03-04 10:00 - 11:30". Returns undefined for any other text. */
 export function readWrittenDate(text: string, options: ReadingOptions): WrittenDate | undefined {
-  if (text.length > LONGEST) return undefined;
-  const [startText, endText, ...rest] = text.split(/\s[-–]\s/);
-  const start = readDate(startText, options);
-  if (!start || rest.length > 0) return undefined;
-  const { dayText, value: date, hasTime } = start;
-  if (endText === undefined) return { date, endDate: null, hasTime };
-  // an end on the same day is written without a date
-  const end = readDate(endText, options) ?? readDate(`${dayText} ${endText.trim()}`, options);
-  return end?.hasTime === hasTime ? { date, endDate: end.value, hasTime } : undefined;
+  const named = readRange(text);
+  return named && toDates(named, options);
 }
+
+/* ----------------------------------------------------- the order of day and month */
 
 const dayAndMonth = /(?<![\d./-])(\d{1,2})([./-])(\d{1,2})\2(?:\d{4}|\d{2})(?!\d)/g;
 
@@ -84,26 +166,82 @@ export function findDateOrder(texts: Iterable<string>, dateFormat: string | null
   return hasDots || dateFormat?.startsWith('D') ? 'day' : 'month';
 }
 
-/** Not for ranges, which may end in the next year. */
-const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?(?=$|,?\s)(?!.*\s[-–]\s)/;
-export const lacksYear = (text: string) => withoutYear.test(text);
+/* ------------------------------------------------------------ what users type */
 
-/** At the end of a year, people write dates of the next January and February, but still enter the receipts of the last spring. */
-const MONTHS_TO_NEXT_YEAR = 10;
+/** The stored value of a date field. */
+interface DateValue {
+  date: Day | string | null;
+  endDate?: Day | string | null;
+  duration?: Duration | null;
+  hasTime?: boolean | null;
+}
+
+const noDate = { date: null, endDate: null, duration: null, hasTime: null };
 
 /**
- * Reads a single date as the user writes it. Without a year, it is in the current one, or in the next if that would be long ago. An empty
- * text is no date, and undefined stands for any other text.
+ * Returns the first day that a text without a year can mean, if it replaces this value. In December, people plan the next months, and in
+ * spring they still enter the receipts of winter.
  */
-export function readDateInput(text: string, dateFormat: string | null | undefined) {
-  if (!text) return { date: null, endDate: null, duration: null, hasTime: null };
-  const now = moment();
-  const readIn = (year: number) => {
-    const complete = text.replace(withoutYear, `$1$2$3$2${year}`);
-    return readWrittenDate(complete, { order: findDateOrder([complete], dateFormat) });
-  };
-  const ofThisYear = readIn(now.year());
-  const isLongAgo = lacksYear(text) && now.diff(ofThisYear?.date, 'months') >= MONTHS_TO_NEXT_YEAR;
-  const date = isLongAgo ? readIn(now.year() + 1) : ofThisYear;
-  return date && { ...date, duration: null };
+export const findFirstMeant = (value?: MomentInput): Moment => moment(value ?? undefined).subtract(3, 'months');
+
+const orderOf = (named: readonly (Named | undefined)[], dateFormat: string | null | undefined) =>
+  findDateOrder(
+    named.flatMap((part) => (part?.day && !part.day.isYearFirst ? [part.day.first, part.day.second, 2000].join(part.day.separator) : [])),
+    dateFormat,
+  );
+
+/** Reads a whole date or range as the user writes it. An empty text is no date, and undefined stands for any other text. */
+export function readDateInput(text: string, dateFormat: string | null | undefined, since = findFirstMeant()) {
+  if (!text) return noDate;
+  const named = readRange(text);
+  const date = named && toDates(named, { order: orderOf(named, dateFormat), since });
+  return date && (!date.endDate || !moment(date.endDate).isBefore(date.date)) ? { ...date, duration: null } : undefined;
+}
+
+/** Returns the end of something that is moved to another start. On the clock it stays as long, also if a day has 23 or 25 hours. */
+export function moveEnd(end: Moment, former: Moment, start: Moment): Moment {
+  const days = Math.round(start.clone().startOf('day').diff(former.clone().startOf('day'), 'days', true));
+  const minutesOf = (date: Moment) => date.hour() * 60 + date.minute();
+  return end
+    .clone()
+    .add(days, 'days')
+    .add(minutesOf(start) - minutesOf(former), 'minutes');
+}
+
+const toNamedDay = (date: Moment): NamedDay => ({
+  first: date.month() + 1,
+  second: date.date(),
+  separator: '-',
+  year: date.year(),
+  isYearFirst: true,
+});
+const toNamedTime = (date: Moment): NamedTime => ({ hour: date.hour(), minute: date.minute(), second: date.second() });
+
+/**
+ * Reads what is typed over a date. What the text does not name stays as it is: a day moves the entry to that day and keeps its time and
+ * length, "14:00" moves it within its day, and "14:00-16:00" sets its start and end.
+ */
+export function readTypedDate(text: string, dateFormat: string | null | undefined, value: DateValue) {
+  const named = readRange(text);
+  if (!named || !value.date) return readDateInput(text, dateFormat);
+  const [start, end] = named;
+  const former = moment(value.date);
+  const formerEnd = value.endDate ? moment(value.endDate) : null;
+  const fill = ({ day, time }: Named, date: Moment): Named => ({ day, time: time ?? (value.hasTime ? toNamedTime(date) : undefined) });
+  const filled: [Named, Named?] = [{ ...fill(start, former), day: start.day ?? toNamedDay(former) }];
+  if (end && Boolean(end.time) !== Boolean(start.time)) return undefined;
+  if (end) filled.push(fill(end, formerEnd ?? former));
+  const date = toDates(filled, { order: orderOf(named, dateFormat), since: findFirstMeant(former) });
+  if (!date || (date.endDate && moment(date.endDate).isBefore(date.date))) return undefined;
+  if (end) return { ...date, duration: null };
+  const movedEnd = formerEnd && moveEnd(formerEnd, former, moment(date.date));
+  // calendars store the end of a whole day on the same day
+  const hasEnd = movedEnd && !movedEnd.isSame(date.date);
+  return { ...date, endDate: hasEnd ? toStored(movedEnd, date.hasTime) : null, duration: value.duration ?? null };
+}
+
+/** Reads a time where nothing else is expected, such as "9", "930" or "2:30 pm". */
+export function readTimeInput(text: string): Moment | undefined {
+  const time = readTime(toHalfWidth(text).trim(), { isExpected: true });
+  return time && !time.zone ? moment({ hour: time.hour % 24, minute: time.minute }) : undefined;
 }
