@@ -15,6 +15,7 @@ import type { CellTarget, CellTexts } from '../contracts';
 import {
   copyCell,
   fromClipboardText,
+  fromTypedText,
   getTextType,
   isSearched,
   readPastedLines,
@@ -121,11 +122,11 @@ lazyModule('tavrin.controls.grid').factory(
       const isOneLine: CellTexts['isOneLine'] = (place) =>
         getTextType(place) === textTypes.PLAIN && !getEntryValue(place.listEntry, place.listElement, 'text')?.includes('\n');
 
-      function write(target: CellTarget, written: string | Values) {
+      function write(target: CellTarget, written: string | Values, read = fromTypedText) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
         if (typeof written === 'string' && names.isNamed(target)) return void names.write(target, written);
-        const values = fromClipboardText(written, toCell(target), getFormats());
+        const values = read(written, toCell(target), getFormats());
         if (!values) {
           // an input of one line would join the lines
           if (isWritten(categoryName)) keepUnsaved(target, String(written).replace(/\s*\n\s*/g, '; '));
@@ -142,7 +143,7 @@ lazyModule('tavrin.controls.grid').factory(
       }
 
       /** The store reports a refused change. */
-      const save = (target: CellTarget, written: string | Values) => void write(target, written)?.then(undefined, noop);
+      const save = (...written: Parameters<typeof write>) => void write(...written)?.then(undefined, noop);
 
       const type: CellTexts['type'] = (target, key, openEditor) => {
         const { listEntry, listElement, categoryName } = toCell(target);
@@ -171,12 +172,12 @@ lazyModule('tavrin.controls.grid').factory(
         complete: names.complete,
         isOneLine,
         write,
-        isReadable: (place, text) => names.isNamed(place) || fromClipboardText(text, toCell(place), getFormats()) !== undefined,
+        isReadable: (place, text) => names.isNamed(place) || fromTypedText(text, toCell(place), getFormats()) !== undefined,
         copy({ clipboardData }, place) {
           copyCell(clipboardData, toCell(place), getText(place));
         },
 
-        paste: (target, _key, pasted) => save(target, pasted),
+        paste: (target, _key, pasted) => save(target, pasted, fromClipboardText),
 
         pasteLines(target, event) {
           const text = readPastedLines(event);
