@@ -131,6 +131,33 @@ it('gives each entry its own files, which its texts show', async () => {
   expect(next[`${notes.uuid}_text`]).toBe(textWith(copy));
 });
 
+it('keeps a customer whom the creator of the rule cannot see, and leaves out people who have left the list', async () => {
+  const customers = await makeList(ada);
+  const list = await makeList(ada, [
+    { name: 'Day', elementcategory: 4 },
+    { name: 'Customer', elementcategory: 16, elementData: { childListUUID: customers.uuid, multiple: true, hasMirror: true } },
+    { name: 'Owner', elementcategory: 14 },
+  ]);
+  const max = await signUp(service, 'Max');
+  const share = async (place: TestList, user: TestUser) => {
+    const access = { uuid: uuid(), userUUID: await meet(ada, user), roleId: 'listUser' };
+    await ask(ada, 'POST', `${place.path}/accesses`, access);
+    return access.uuid;
+  };
+  // Max still knows Eve from another list
+  const other = await makeList(ada);
+  const [access] = [await share(list, eve), await share(list, max), await share(other, eve), await share(other, max)];
+  const [customer, owner] = [`${list.byName.Customer.uuid}_references`, `${list.byName.Owner.uuid}_persons`];
+  const ann = await customers.add('Ann');
+  const values = { [`${list.byName.Day.uuid}_date`]: day(0), [customer]: [ann.uuid], [owner]: [ada.id, eve.id, max.id] };
+  const entry = await list.add('Order', values);
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access}`);
+  const { id } = await ask(max, 'POST', rulesOf(list, entry), daily);
+  const next = await ask(max, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 1 });
+  const seen = await ask(ada, 'GET', `${list.path}/entries/${next.id}`);
+  expect([seen[customer], seen[owner]]).toEqual([[ann.uuid], [ada.id, max.id]]);
+});
+
 /** Returns the titles of the occurrences that are not stored yet in the next 15 days, as the calendar shows them. */
 async function readComing(user: TestUser, list: TestList): Promise<string[]> {
   const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];

@@ -1,9 +1,10 @@
-import { uniq } from 'lodash-es';
+import { intersection, uniq } from 'lodash-es';
 import { v5 as deriveUuid } from 'uuid';
 import { type Moment, moment } from '../../src/shared/dateTime';
 import { CODES, type List, type ListElement, type RecurrenceRule, type Stamp, type Uuid } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
+import { userIdsOf } from '../access/accesses';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
 import { firstAlarmOf, reminders, reminderTemplates, repeatReminders } from '../activity/reminders';
 import { now, table } from '../db/database';
@@ -13,7 +14,7 @@ import { caller, seenBy } from '../http/caller';
 import { describedFailure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { makeEntry, removeEntries } from './changes';
+import { isFileOrLink, makeEntry, removeEntries } from './changes';
 import { type FieldPair, filesIn, makeIdMapping } from './idMapping';
 import {
   dateAfterTask,
@@ -149,7 +150,7 @@ export const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
-/** Returns the entry as the next occurrence begins: neither done nor archived, and with unchecked steps. */
+/** Returns the entry as the next occurrence begins: neither done nor archived, with unchecked steps, and without people who have left. */
 export function reopened(list: List, entry: StoredEntry): StoredEntry {
   const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
   const checklists = entry.checklists.map((checklist) => ({
@@ -157,7 +158,12 @@ export function reopened(list: List, entry: StoredEntry): StoredEntry {
     items: checklist.items.map((item) => ({ ...item, checked: false })),
   }));
   const state = task && { [task.listElementKey]: task.todo ? [task.todo.id] : [] };
-  return { ...entry, ...state, checklists, deprecated_at: null, deprecated_by: null };
+  const members = userIdsOf({ listId: list.id });
+  const people = elementsOf(list.id).flatMap((field) => {
+    const persons = isOfCategory('Persons')(field) && getEntryValue(entry, field, 'persons');
+    return persons ? toEntryValues(field, { persons: intersection(persons, members) }) : [];
+  });
+  return Object.assign({}, entry, ...people, state, { checklists, deprecated_at: null, deprecated_by: null });
 }
 
 /** Returns the values that are copied to the next occurrence. Places in trees are not. */
@@ -189,7 +195,12 @@ export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: n
   const name = nameOccurrence(rule, sequence);
   const uuid = getEntryByUuid(name) ? undefined : name;
   const { id } = seenBy(maker, () =>
-    makeEntry(list, everything, { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone), uuid }),
+    makeEntry(
+      list,
+      everything,
+      { ...repeatedValues(list, model), ...movedDate(element, model, date, rule.timezone), uuid },
+      { keeps: isFileOrLink },
+    ),
   );
   const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id } });
   // whoever has just ticked off a task needs no reminder of the next one that was due before
