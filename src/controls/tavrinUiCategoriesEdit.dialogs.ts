@@ -27,6 +27,8 @@ interface Bindings {
   offerCreation?: boolean;
   /** What the search line contains at first. */
   search?: string;
+  /** Called with `category` when one was created here. The edit may have ended in the meantime. */
+  onCreated(locals: { category: PredefinedCategory }): void;
 }
 
 /** Selects categories of a field, and creates new ones if the user may do so. The host saves the selection. */
@@ -48,6 +50,7 @@ lazyModule('tavrin.dialogs').directive(
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
           search: '?*',
+          onCreated: '&',
         });
         const { element$, selectedCategories$, offerCreation = true, search = '' } = bindings;
 
@@ -127,7 +130,10 @@ lazyModule('tavrin.dialogs').directive(
             const updated = await TavrinStore.dispatch<ListElement>(action);
             // the server assigns the id of a new category
             const category = updated.elementData.predefinedCategories?.find(({ uuid }) => uuid === created.uuid);
-            if (category) choose(category);
+            if (category) {
+              choose(category);
+              bindings.onCreated({ category });
+            }
             query$.setValue('');
             return category;
           } catch {

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
-import { details, field, openAs, titles } from '../fixtures/screens';
+import { makeField, makeList } from '../fixtures/lists';
+import { details, field, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 import { delaySdk } from '../fixtures/slowSdk';
 
@@ -293,4 +293,27 @@ test('the panel has the present title for screen readers, and a click into selec
   await page.keyboard.type('Old ');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('region', { name: 'Old Boiler room', exact: true })).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('a label that is created with the button above the keyboard is set', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: ['Boiler'] });
+    await makeField(ada, list, 'Area', 'Categories');
+    await openAs(page, ada, list.path);
+    await titles(page).tap();
+    for (const [label, shown] of [
+      ['Garden', ['Garden']],
+      ['Cellar', ['Garden', 'Cellar']],
+    ] as const) {
+      await field(page, 'Area').locator('.tavrin-control').tap();
+      await field(page, 'Area').locator('input').fill(label);
+      await page.getByRole('button', { name: 'Create', exact: true }).tap();
+      await expect(field(page, 'Area').locator('span.tavrin-category-item')).toHaveText(shown);
+    }
+    await page.reload();
+    await expect(field(page, 'Area').locator('span.tavrin-category-item')).toHaveText(['Garden', 'Cellar']);
+  });
 });

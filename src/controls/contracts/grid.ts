@@ -68,6 +68,8 @@ export interface CellTexts {
   forgetUnsaved(cell: CellPlace): void;
   /** Returns the name that `write` would take for this text, or several, as soon as it is known. Undefined if there is none, or a newer call. */
   complete(cell: CellPlace, text: string): PromiseLike<string | undefined>;
+  /** Adds a name to those that the entry has by now, or replaces the former one in a field for one. */
+  addName(cell: CellTarget, named: User | ReferencedEntry | PredefinedCategory): void;
   /** Returns the first name that was not found, for the search line of a dialog. */
   getMissingName(cell: CellPlace): string | undefined;
   /**

@@ -167,6 +167,7 @@ lazyModule('tavrin.controls.grid').factory(
         keepUnsaved,
         forgetUnsaved,
         isPending: names.isPending,
+        addName: (target, named) => void names.add(target, named).catch(console.warn),
         getMissingName: names.getMissing,
         resolveMissingName: (target, text, chosen) => void names.resolve(target, text, chosen),
         complete: names.complete,

@@ -116,6 +116,8 @@ export function makeTypedNames($injector: Injector, kept: KeptTexts) {
       void lookUp(target, typed);
     },
 
+    add: (target: CellTarget, named: Named) => addInTurn(target, [named]),
+
     keep: (place: Place, text: string) => setTexts(place, text.trim() ? [{ text: text.trim() }] : []),
 
     getMissing: (place: Place) => getTexts(place).find(({ isPending }) => !isPending)?.text,

@@ -304,14 +304,23 @@ lazyModule('tavrin.controls.grid').factory(
           const idsOf = (entry: ListEntry) => getEntryValue(entry, listElement, 'categories') ?? [];
           const options = listElement.elementData.predefinedCategories ?? [];
           const initial = idsOf(listEntry).flatMap((id) => options.find((option) => option.id === id) ?? []);
+          const categories$ = ObservableValue<PredefinedCategory[]>(initial);
+          const search = CellTexts.getMissingName(target);
+          let isSaved = false;
 
           const dialog = createDialog<number[] | undefined>({
             title: titleOf(target),
             templateUrl: '/lazy-modules/tavrin.controls.grid/categories-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const listEntry$ = followResource($scope, entryModel(target), listEntry);
-              const categories$ = ObservableValue<PredefinedCategory[]>(initial);
-              expose($scope, { list, listElement$: followResource($scope, elementModel(target), listElement), categories$ });
+              expose($scope, {
+                list,
+                listElement$: followResource($scope, elementModel(target), listElement),
+                categories$,
+                search,
+                // the dialog may be closed before the server has responded
+                addIfLate: (category: PredefinedCategory) => isSaved && CellTexts.addName(target, category),
+              });
               keepOnClickOutside($dialog, () => {
                 const [former, chosen] = [initial, categories$.getValue()].map((categories) => categories.flatMap(({ id }) => id ?? []));
                 if (isEqual(former, chosen)) return undefined;
@@ -321,12 +330,12 @@ lazyModule('tavrin.controls.grid').factory(
               });
             }),
           });
-          return show(
-            target,
-            dialog,
-            { kind: 'search', isForm: true },
-            (categories) => categories && save(target, toEntryValues(listElement, { categories })),
-          );
+          return show(target, dialog, { kind: 'search', isForm: true }, (categories) => {
+            isSaved = true;
+            const added = categories$.getValue().find((category) => !initial.includes(category));
+            if (search && added) CellTexts.resolveMissingName(target, search, added);
+            return categories && save(target, toEntryValues(listElement, { categories }));
+          });
         },
 
         control({ addsIfEmpty, ...target }) {

@@ -25,7 +25,7 @@ const descriptions = {
   excludedUUIDs: { type: 'array', default: [] },
   hiddenListElementUuids: { type: 'array', default: [] },
   filter: { type: ['object', 'null', 'undefined'] },
-  search: { type: 'string', default: '' },
+  search: { type: ['string', 'undefined'] },
   createEntry: { type: ['function', 'undefined'] },
   addEntry: { type: ['function', 'undefined'] },
   takesOne: { type: 'boolean', default: false },

@@ -72,6 +72,7 @@ const controller = inject(
       }
       // A search result may lack the field's value, and saving it would remove the entry's other dependencies.
       const [dependent] = dependentUuid === own ? [entry$.getValue()] : await load([dependentUuid]).catch(() => []);
+      if (dependentUuid === own) control.missingName.resolve(chosen);
       if (dependent) await writeReferences(union(getReferences(dependent), [requiredUuid]), dependent);
       else tellFailure(describedError($translate.instant('CONTROLS.REFERENCES.LOADING_FAILED')));
     }
@@ -131,6 +132,7 @@ const controller = inject(
               childList: list$.getValue(),
               excludedUUIDs: [entry$.getValue().uuid, ...getReferences(), ...next.entries$.getValue().map(({ uuid }) => uuid)],
               allowCreation: true,
+              search: control.missingName.search(),
             }),
       handleResultOfAddReferenceDialog: addDependency,
     });

@@ -8,6 +8,7 @@ import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { DragAndDropConfiguration } from '../../ui/contracts';
 import { referencesOf, reorderShown } from '../references/links';
 import '/templates/shared/controls/linked-entries.css';
+import { followMissingName } from './missingName';
 import type { ValueControlPlace } from './valueControl';
 
 interface Bindings {
@@ -43,6 +44,8 @@ export function connectLinkControl($injector: Injector, place: ValueControlPlace
     () => unfollowEntry(),
   );
 
+  const missingName = followMissingName($injector, control, bindings.openAddReferenceIfEmpty);
+
   const referenceUpdateInProgress$ = ObservableValue(false);
   const addReferenceDialogIsOpen$ = ObservableValue(false);
   const getReferences = (entry: object = entry$.getValue()) => referencesOf(entry, listElement$.getValue());
@@ -67,6 +70,7 @@ export function connectLinkControl($injector: Injector, place: ValueControlPlace
     entryUuid$,
     referenceUpdateInProgress$,
     addReferenceDialogIsOpen$,
+    missingName,
     getReferences,
     writeReferences,
     SelectReferenceDialog: $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectReferenceDialog'),
@@ -82,13 +86,13 @@ export function connectLinkControl($injector: Injector, place: ValueControlPlace
           .openEntryModal({ list, listEntry: { ...listEntry }, reloadListEntry: Boolean(listEntry.id), ...options }),
       ),
 
-    /** For hosts that open the control only to add something. Waits until its data has loaded. */
-    openChooserIfEmpty(isLoading$: ReadOnlyObservableValue<boolean>, isEmpty: () => boolean) {
+    /** For hosts that open the control only to add something, or with a name that was not found. Waits until its data has loaded. */
+    openChooserIfEmpty(isLoading$: ReadOnlyObservableValue<boolean>, isEmpty: () => boolean, canSearch = () => true) {
       if (!bindings.openAddReferenceIfEmpty) return;
       const isReady$ = computed(scope, [isLoading$, canEdit$], (isLoading, canEdit) => !isLoading && canEdit);
       onScopeEnd(
         scope,
-        ObservableValue.when(isReady$, () => addReferenceDialogIsOpen$.setValue(isEmpty())),
+        ObservableValue.when(isReady$, () => addReferenceDialogIsOpen$.setValue(canSearch() && (isEmpty() || missingName.isThere()))),
       );
     },
 

@@ -50,7 +50,7 @@ const controller = inject(
       [canAdd$, listElement$],
       (canAdd) => canAdd && !settings().allowSearch && Boolean(settings().allowCreation),
     );
-    control.openChooserIfEmpty(isLoading$, () => showSearch$.getValue() && entries$.getValue().length === 0);
+    control.openChooserIfEmpty(isLoading$, () => entries$.getValue().length === 0, showSearch$.getValue);
 
     const add = ({ uuid }: Pick<ListEntry, 'uuid'>) =>
       writeReferences(settings().multiple === false ? [uuid] : union(getReferences(), [uuid]));
@@ -58,6 +58,7 @@ const controller = inject(
     /** An entry that was created without a title in the selection dialog. It is opened so that the user can enter one. */
     let untitled: ListEntry | undefined;
     async function addChosen(chosen: ListEntry) {
+      control.missingName.resolve(chosen);
       const isUntitled = chosen.uuid === untitled?.uuid;
       untitled = undefined;
       await add(chosen);
@@ -121,7 +122,11 @@ const controller = inject(
               childListElements: settings().childListElements,
               allowCreation: Boolean(settings().allowCreation),
               excludedUUIDs: getReferences(),
-              addEntry: add,
+              search: control.missingName.search(),
+              addEntry(entry) {
+                control.missingName.resolve(entry);
+                return add(entry);
+              },
               takesOne: settings().multiple === false,
               onUntitledCreated: (created) => {
                 untitled = created;
