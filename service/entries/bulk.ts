@@ -16,7 +16,7 @@ import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
-import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -135,17 +135,17 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
   const idMapping = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
   idMapping.addEntries(entries, list);
   const pairs = fields.map((field): FieldPair => [field, field]);
-  const made = makeCopies({ list, grant: everything }, entries, pairs, idMapping, {
-    activity: { type: activityTypes.COPIED_AT },
-    keeps: grant.isPublic ? isFile : isFileOrLink,
+  const options = { activity: { type: activityTypes.COPIED_AT }, keeps: grant.isPublic ? isFile : isFileOrLink };
+  return withTotalsAtEnd(() => {
+    const made = makeCopies({ list, grant: everything }, entries, pairs, idMapping, options);
+    for (const tree of trees) placeBesideOriginals(entries, idMapping, tree);
+    linkCopies(
+      entries,
+      idMapping,
+      trees.map((tree) => [tree, tree]),
+    );
+    return made;
   });
-  for (const tree of trees) placeBesideOriginals(entries, idMapping, tree);
-  linkCopies(
-    entries,
-    idMapping,
-    trees.map((tree) => [tree, tree]),
-  );
-  return made;
 }
 
 /* ------------------------------------------------------- to another list */
@@ -223,6 +223,13 @@ function pairPictures(pairs: readonly FieldPair[], entries: readonly StoredEntry
   return undefined;
 }
 
+/** Pairs the trees in which some of the entries are below others with those of the target list. */
+function pairTrees(entries: readonly StoredEntry[], { newNameOf }: IdMapping, source: Side, target: Side): FieldPair[] {
+  const [trees, treesThere] = [source, target].map(({ list, grant }) => treesOf(list.id).filter((tree) => isVisible(tree, grant)));
+  const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(newNameOf));
+  return zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): FieldPair[] => (from && to ? [[from, to]] : []));
+}
+
 /** Takes along what belongs to the entries, besides their values. */
 function takeAlong({ grant }: Side, entries: readonly StoredEntry[], copies: readonly StoredEntry[], pairs: readonly FieldPair[]): void {
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
@@ -271,18 +278,15 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     return fitting.has(field) && (suffix === 'references' || (suffix === 'persons' && move.deprecateSourceEntries));
   };
   const keeps = (key: string) => isFile(key) || (!source.grant.isPublic && isKept(key));
-  const made = makeCopies(target, entries, pairs, idMapping, { columnsOf, keeps, activity: { changedData } });
-  const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
-  const areLinkedIn = (tree: ListElement) => entries.some((entry) => getEntryValue(entry, tree, 'references')?.some(idMapping.newNameOf));
-  linkCopies(
-    entries,
-    idMapping,
-    zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): FieldPair[] => (from && to ? [[from, to]] : [])),
-  );
-  if (move.deprecateSourceEntries) {
-    takeAlong(source, entries, made, pairs);
-    archive(list, entries, target.list, made, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])));
-  }
+  const made = withTotalsAtEnd(() => {
+    const copies = makeCopies(target, entries, pairs, idMapping, { columnsOf, keeps, activity: { changedData } });
+    linkCopies(entries, idMapping, pairTrees(entries, idMapping, source, target));
+    if (move.deprecateSourceEntries) {
+      takeAlong(source, entries, copies, pairs);
+      archive(list, entries, target.list, copies, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])));
+    }
+    return copies;
+  });
   const isConfirmed = (_target: unknown, source: Uuid) => move.confirmedElements!.includes(source);
   rememberMapping(list.id, target.list.id, move.confirmedElements ? pickBy(move.suggestionsMap, isConfirmed) : null);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });

@@ -31,6 +31,7 @@ import {
   nextPlace,
   outermostPlace,
   type StoredEntry,
+  withTotalsAtEnd,
   writeEntry,
   writtenBy,
 } from './store';
@@ -204,7 +205,7 @@ export function makeSubentries(
   const childrenOf = new Map<number, Uuid[]>();
   /** The last entry of each depth that can still get children. */
   const branch = [{ id: parent.id, depth: top - 1 }];
-  const made = given.map(({ entry: values, targetDepth }, index) => {
+  const make = ({ entry: values, targetDepth }: GivenSubentry, index: number) => {
     const depth = index === 0 ? top : Math.max(top, targetDepth ?? top);
     while (branch.length > 1 && branch[branch.length - 1].depth >= depth) branch.pop();
     // each entry stores the uuids of all its ancestors
@@ -217,9 +218,13 @@ export function makeSubentries(
     else childrenOf.set(above, [entry.uuid]);
     branch.push({ id: entry.id, depth });
     return entry;
+  };
+  const made = withTotalsAtEnd(() => {
+    const stored = given.map(make);
+    for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
+    arrangeTrees(list.id);
+    return stored;
   });
-  for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
-  arrangeTrees(list.id);
   const entries = made.map(({ id }) => found(getEntry(id)));
   if (entries.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries) });
   return entries;
@@ -248,10 +253,13 @@ export function makeEntries(
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
     keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
-  const ids = given.map(
-    (values, index) => storeEntry(list, grant, values, placeAt(values, index), { ...storing, columns: columnsOf?.(index) }).id,
-  );
-  arrangeTrees(list.id);
+  const store = (values: GivenEntry, index: number) =>
+    storeEntry(list, grant, values, placeAt(values, index), { ...storing, columns: columnsOf?.(index) }).id;
+  const ids = withTotalsAtEnd(() => {
+    const stored = given.map(store);
+    arrangeTrees(list.id);
+    return stored;
+  });
   const entries = ids.map((id) => found(getEntry(id)));
   if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...activity });
   return entries;
@@ -349,7 +357,7 @@ export function removeEntries(
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
-  const removed = putParentsFirst(entries, trees).flatMap(({ id }) => {
+  const remove = ({ id }: StoredEntry) => {
     // one that went with its parent is removed already
     const entry = found(getEntry(id));
     if (entry.deprecated_at) return [];
@@ -359,8 +367,8 @@ export function removeEntries(
       for (const below of descendantsOf(entry, tree, isShown)) if (!below.deprecated_at) writeEntry(below.id, removalOf(below.id));
     }
     return writeEntry(id, { ...removalOf(id), ...writtenBy() });
-  });
-  refreshThoseThatShow(removed);
+  };
+  refreshThoseThatShow(withTotalsAtEnd(() => putParentsFirst(entries, trees).flatMap(remove)));
   arrangeTrees(list.id);
 }
 
@@ -374,7 +382,7 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
   const isShown = findShown(list);
-  const restored = putParentsFirst(entries, trees).flatMap(({ id }) => {
+  const restore = ({ id }: StoredEntry) => {
     const entry = found(getEntry(id));
     if (!entry.deprecated_at) return [];
     for (const [tree, holdersInTree] of holders) {
@@ -382,8 +390,8 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
       for (const below of descendantsOf(entry, tree, isShown)) if (below.deprecated_at) writeEntry(below.id, restoralOf(below));
     }
     return writeEntry(id, { ...restoralOf(entry), ...writtenBy() });
-  });
-  refreshThoseThatShow(restored);
+  };
+  refreshThoseThatShow(withTotalsAtEnd(() => putParentsFirst(entries, trees).flatMap(restore)));
   arrangeTrees(list.id);
 }
 

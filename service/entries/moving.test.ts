@@ -105,6 +105,46 @@ it('a duplicate is not added to entries that can refer to one entry only', async
   expect(Object.entries(copy).flatMap(([key, value]) => (key.endsWith('_references') ? (value ?? []) : []))).toEqual([order.uuid]);
 });
 
+it('sums up all levels of a tree, and what refers to an entry, after a duplicate and a move', async () => {
+  const customers = await makeList(ada);
+  const elementData = { childListUUID: customers.uuid, multiple: false, hasMirror: true };
+  const addFormula = async ({ path }: TestList, formula: string) =>
+    (await ask(ada, 'POST', `${path}/elements`, [{ name: 'Total', elementcategory: 17, elementData: { formula } }]))[0];
+  async function makeProjects() {
+    const parts = [
+      { name: 'Hours', elementcategory: 2 },
+      { name: 'Parts', elementcategory: 18 },
+      { name: 'Customer', elementcategory: 16, elementData },
+    ];
+    const list = await makeList(ada, parts);
+    const total = await addFormula(list, 'Hours + 0');
+    const formula = 'Hours + sum({Parts:Total})';
+    await ask(ada, 'PUT', `${list.path}/elements/${total.id}`, { elementData: { ...total.elementData, formula } });
+    const totals = async () =>
+      Object.fromEntries(Object.entries(await list.byTitle()).map(([title, entry]) => [title, entry[`${total.uuid}_value`]]));
+    return { ...list, totals };
+  }
+  const [to, from] = [await makeProjects(), await makeProjects()];
+  // the first one of this name
+  const sum = await addFormula(customers, 'sum({Things:Total})');
+  const ann = await customers.add('Ann');
+  let below: string[] = [];
+  for (const [title, hours] of [
+    ['Screw', 20],
+    ['Door', 10],
+    ['House', 1],
+  ] as const) {
+    const values = { [`${from.byName.Hours.uuid}_number`]: hours, [`${from.byName.Parts.uuid}_references`]: below };
+    below = [(await from.add(title, { ...values, [`${from.byName.Customer.uuid}_references`]: [ann.uuid] })).uuid];
+  }
+  const { House, Door, Screw } = await from.byTitle();
+  await ask(ada, 'POST', `${from.path}/entries/copy/filter`, { listEntryUuids: [Screw.uuid] });
+  expect(await from.totals()).toEqual({ Screw: 20, Door: 50, House: 51 });
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [House, Door, Screw].map((entry) => entry.uuid) });
+  expect(await to.totals()).toEqual({ Screw: 20, Door: 30, House: 31 });
+  expect((await customers.byTitle()).Ann[`${sum.uuid}_value`]).toBe(81);
+});
+
 it('takes comments, dependencies, recurrences and reminders along to another list', async () => {
   const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
   for (const list of [from, to]) await share(list, ben);

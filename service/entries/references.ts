@@ -3,7 +3,7 @@ import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { elementsReferringTo } from '../lists/references';
-import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
+import { getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<ValuesByKey> | undefined, key: `${string}_references`): Uuid[] => entry?.[key] ?? [];
 
@@ -43,22 +43,13 @@ export function clearReferences(entry: StoredEntry): StoredEntry {
   return cleared;
 }
 
-/** Returns the entries that refer to one of the given ones through the field. */
-function referrersOfAny(entries: readonly StoredEntry[], element: ListElement): StoredEntry[] {
-  if (entries.length === 1 || element.elementData.mirrorElementUUID) return entries.flatMap((entry) => referrersOf(entry, element));
-  // find the referrers of several entries in one pass
-  const wanted = new Set(entries.map(({ uuid }) => uuid));
-  const key = entryValueKey(element, 'references');
-  return [...entriesOf(element.listId).values()].filter((other) => uuidsOf(other, key).some((uuid) => wanted.has(uuid)));
-}
-
 /** Removes entries that are about to be deleted from the references and dependencies of all others. */
 export function removeFromReferrers(entries: readonly StoredEntry[]): void {
   if (!entries.length) return;
   const [{ listId }] = entries;
   const uuids = entries.map(({ uuid }) => uuid);
   for (const element of [...elementsOf(listId).filter(isOfCategory('Dependencies')), ...elementsReferringTo(listId)]) {
-    for (const referrer of uniqBy(referrersOfAny(entries, element), 'id')) {
+    for (const referrer of uniqBy(referrersOf(entries, element), 'id')) {
       const tags = getEntryValue(referrer, element, 'tags');
       writeEntry(referrer.id, {
         [entryValueKey(element, 'references')]: difference(uuidsOf(referrer, entryValueKey(element, 'references')), uuids),
@@ -73,7 +64,7 @@ function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
   const shown = new Set(entries.map(({ uuid }) => uuid));
   const [{ listId }] = entries;
   const linking = [...elementsOf(listId).filter(isOfCategory('Subentries', 'Dependencies')), ...elementsReferringTo(listId)];
-  const showing = linking.flatMap((element) => referrersOfAny(entries, element));
+  const showing = linking.flatMap((element) => referrersOf(entries, element));
   return uniqBy(showing, 'id').filter(({ uuid }) => !shown.has(uuid));
 }
 

@@ -16,7 +16,7 @@ import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements'
 import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes';
 import { contentOf, forgetOwnChanges } from './contents';
 import { visibleOf } from './responses';
-import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeTree, descendantsOf, insertChildren, parentIn, treesOf } from './trees';
 
 const { activityTypes } = CODES;
@@ -187,7 +187,7 @@ interface ValueStep {
 export function rememberValues(list: List, element: ListElement, keys: readonly string[], change: () => void) {
   const valuesOf = (entry: StoredEntry): Values => Object.fromEntries(keys.map((key) => [key, entry[key] ?? null]));
   const former = new Map([...entriesOf(list.id).values()].map((entry) => [entry.id, valuesOf(entry)]));
-  change();
+  withTotalsAtEnd(change);
   const changed = [...entriesOf(list.id).values()].flatMap((entry) => {
     const [before, after] = [former.get(entry.id), valuesOf(entry)];
     return before && !isEqual(before, after) ? { entry, before, after } : [];
@@ -386,7 +386,7 @@ function findToggledTasks({ id: listId }: List, activityUuid: string): ValueChan
 export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['kept'] {
   const step = findStep(undone);
   // entries that were moved back and forth are in either list, and copies may be in another one
-  if (step && !step.values) return describeKept(exchangeBack(step));
+  if (step && !step.values) return describeKept(withTotalsAtEnd(() => exchangeBack(step)));
   const fields = new Set(elementsOf(list.id).map(({ id }) => id));
   const changes = (step ? [step.values ?? []].flat() : findToggledTasks(list, undone)).filter(({ elementId }) => fields.has(elementId));
   if (!changes.length) throw failure('NOT_FOUND');

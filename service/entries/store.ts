@@ -1,4 +1,4 @@
-import { mapValues, pickBy } from 'lodash-es';
+import { groupBy, mapValues, pickBy, uniq } from 'lodash-es';
 import type { EntryColumns, ListElement, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainText } from '../../src/shared/utils/plainText';
@@ -97,13 +97,18 @@ function titleOf(entry: Values, listId: number): string {
   return (title && searchTextOf(entry, title)) ?? '';
 }
 
-/** Returns the entries that refer to this one through a field. For a tree, that is its parent. */
-export function referrersOf(entry: StoredEntry, element: ListElement): readonly StoredEntry[] {
+/** Returns the entries that refer to any of these through a field. For a tree, those are their parents. All of `entries` are in one list. */
+export function referrersOf(entries: readonly StoredEntry[], element: ListElement): readonly StoredEntry[] {
   const { mirrorElementUUID } = element.elementData;
-  if (isOfCategory('Subentries')(element)) return entriesByUuid(getEntryValue(entry, element, 'parents')?.slice(-1) ?? []);
+  const named = (uuidsOf: (entry: StoredEntry) => readonly Uuid[] | null | undefined) =>
+    entriesByUuid(uniq(entries.flatMap((entry) => uuidsOf(entry) ?? [])));
+  if (isOfCategory('Subentries')(element)) return named((entry) => getEntryValue(entry, element, 'parents')?.slice(-1));
   // the mirrored field already has them
-  if (mirrorElementUUID) return entriesByUuid(entry[`${mirrorElementUUID}_references`] ?? []);
-  return [...entriesOf(element.listId).values()].filter((other) => getEntryValue(other, element, 'references')?.includes(entry.uuid));
+  if (mirrorElementUUID) return named((entry) => entry[`${mirrorElementUUID}_references`]);
+  const wanted = new Set(entries.map(({ uuid }) => uuid));
+  return [...entriesOf(element.listId).values()].filter((other) =>
+    getEntryValue(other, element, 'references')?.some((uuid) => wanted.has(uuid)),
+  );
 }
 
 const workOut = (entry: Values, listId: number) =>
@@ -140,16 +145,58 @@ export function recomputeQuietly(entry: StoredEntry): boolean {
 const MAXIMAL_STEPS = 200;
 let steps = 0;
 
+/** Whether formulas of other entries may have another result since. */
+function hasOtherNumbers(before: StoredEntry, after: StoredEntry): boolean {
+  return before.deprecated_at !== after.deprecated_at || operandKeysOf(after.listId).some((key) => before[key] !== after[key]);
+}
+
 /** Recomputes formulas of other entries that read the numbers of this one. */
 function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
-  const keys = operandKeysOf(after.listId);
-  const isSame = before.deprecated_at === after.deprecated_at && keys.every((key) => before[key] === after[key]);
-  if (isSame || steps >= MAXIMAL_STEPS) return;
+  if (steps >= MAXIMAL_STEPS || !hasOtherNumbers(before, after)) return;
   steps++;
   try {
-    for (const element of aggregatedThrough(after.listId)) for (const other of referrersOf(after, element)) refreshFormulas(other);
+    for (const element of aggregatedThrough(after.listId)) for (const other of referrersOf([after], element)) refreshFormulas(other);
   } finally {
     steps--;
+  }
+}
+
+/** The entries that `withTotalsAtEnd` has written since it last computed formulas, as they were before. */
+let waiting: Map<number, StoredEntry> | undefined;
+
+function computeWaiting(written: Map<number, StoredEntry>): void {
+  let outdated = new Set(written.keys());
+  for (let step = 0; outdated.size && step < MAXIMAL_STEPS; step++) {
+    // entries are often created after those that sum them up
+    for (const id of [...outdated].reverse()) {
+      const entry = getEntry(id);
+      if (entry) refreshFormulas(entry);
+    }
+    const changed = [...written].flatMap(([id, before]) => {
+      const after = getEntry(id);
+      return after && hasOtherNumbers(before, after) ? after : [];
+    });
+    written.clear();
+    const referrers = Object.values(groupBy(changed, 'listId')).flatMap((ofList) =>
+      aggregatedThrough(ofList[0].listId).flatMap((element) => referrersOf(ofList, element)),
+    );
+    outdated = new Set(referrers.map(({ id }) => id));
+  }
+}
+
+/**
+ * Runs a change of many entries, and computes formulas only when it is complete. Each write would otherwise sum up all entries again, and a sum
+ * would miss what is written after it. Read the entries again afterwards.
+ */
+export function withTotalsAtEnd<Result>(change: () => Result): Result {
+  if (waiting) return change();
+  waiting = new Map();
+  try {
+    const result = change();
+    computeWaiting(waiting);
+    return result;
+  } finally {
+    waiting = undefined;
   }
 }
 
@@ -170,6 +217,7 @@ export function insertEntry(given: New<StoredEntry> & Pick<StoredEntry, 'listId'
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
   keepInStep(version, [entry]);
+  waiting?.set(entry.id, entry);
   announceEntries(listId, [entry.uuid]);
   syncEntries(listId);
   entryWritten.emit(entry);
@@ -183,10 +231,12 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   renumberedSince.delete(before.uuid);
   const values = { ...before, ...changes } as StoredEntry;
   const displayString = titleOf(values, before.listId);
-  const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
+  const results = waiting ? {} : workOut(values, before.listId);
+  const entry = entries.update(id, { ...changes, ...results, displayString });
   keepInStep(version, [entry]);
   syncEntries(entry.listId);
-  refreshReferrers(before, entry);
+  if (!waiting) refreshReferrers(before, entry);
+  else if (!waiting.has(id)) waiting.set(id, before);
   entryWritten.emit(entry, before);
   return entry;
 }

@@ -17,7 +17,7 @@ import { isFile } from '../entries/changes';
 import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from '../entries/idMapping';
 import { archivedModelsIn, continueRecurrences } from '../entries/recurrence';
 import { visibleOf } from '../entries/responses';
-import { entriesOf, refreshFormulas, type StoredEntry } from '../entries/store';
+import { entriesOf, type StoredEntry, withTotalsAtEnd } from '../entries/store';
 import { backgrounds } from '../files/backgrounds';
 import { mayReadFile } from '../files/downloads';
 import { copyFile, files, type StoredFile } from '../files/files';
@@ -216,11 +216,9 @@ function makeIdMappingOf(originals: readonly Original[]): IdMapping {
 function copyTogether(originals: readonly Original[], workspace: Omit<Workspace, 'lists'>, idMapping: IdMapping, wanted: Wanted = {}) {
   const copies = originals.map((original) => makeCopy(original, workspace, wanted, idMapping));
   for (const copy of copies) linkFields(copy, idMapping);
-  for (const copy of copies) copyEntriesOf(copy, idMapping);
-  // entries can be created after those that sum them up
-  for (const { copy } of copies.filter(({ pairs }) => pairs.some(([field]) => isOfCategory('Formula')(field)))) {
-    for (const entry of [...entriesOf(copy.id).values()].reverse()) refreshFormulas(entry);
-  }
+  withTotalsAtEnd(() => {
+    for (const copy of copies) copyEntriesOf(copy, idMapping);
+  });
   return copies.map((copy) => copySettings(copy, idMapping));
 }
 
