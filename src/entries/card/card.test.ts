@@ -131,6 +131,24 @@ test('an all-day date has no time, even if its flag is missing', async () => {
   expect((await show(value, 'show-only-time')).textsOf('.tavrin-badge-control-date')).toEqual([]);
 });
 
+test.each([
+  ['a range within one day keeps its start', '2027-01-05T19:00', '2027-01-05T20:30', '05.01.2027 19:00', '05.01.2027 19:00'],
+  ['one of several days its first day, or the day on which a task is due', '2027-01-05', '2027-01-07', '05.01.2027', '07.01.2027'],
+])('on a narrow card, %s', async (_, Date_date, Date_endDate, ofEntry, ofTask) => {
+  const stage = { ...labels, resourceTags: [{ appType: 'fendra', tag: 'stage' }] } as ListElement;
+  const tasks = { ...list, resourceTags: [{ appType: 'fendra', tag: 'tasks' }] };
+  const values = { Date_date, Date_endDate, Date_hasTime: Date_date.includes('T') };
+  for (const [expected, scope] of [
+    [ofEntry, {}],
+    [ofTask, { list: tasks }],
+  ]) {
+    const { card } = await show(values, '', { fields: [title, day, stage], scope: scope as object });
+    card().find('.tavrin-badge-range-rest').remove();
+    expect(card().find('.tavrin-badge-control-date').text()).toBe(expected);
+    release();
+  }
+});
+
 test('a plain text is shown as it was written', async () => {
   const notes = makeElement('Textfield', { id: 50, uuid: 'notes', isPrimary: false });
   const { textsOf } = await show({ notes_text: 'Write &lt; as &amp;lt;' }, '', { fields: [title, notes] });

@@ -15,11 +15,12 @@ import type {
   UserTag,
 } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
+import { getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
 import { formatSubentryPath } from '../../shared/utils/entries/subentryPaths';
 import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
-import { rangeStartClass } from './fitValues';
+import { rangeRestClass } from './fitValues';
 import { drawShapes, icon, readText, type Shape, setClassName, span } from './shapes';
 
 interface CardValuesState {
@@ -56,6 +57,15 @@ declare module '../../framework/injectables' {
 
 const initialsClass = 'tavrin-badge-initials';
 const text = (...content: (Shape | string)[]) => span('tavrin-badge-element-content', {}, ...content);
+
+/** Marks what a range can do without: all but its start, or all but its end if that is given. */
+function splitRange(shown: string, end: string | null): (Shape | string)[] {
+  const separator = shown.indexOf(' - ');
+  if (separator === -1) return [shown];
+  if (end === null) return [shown.slice(0, separator), span(rangeRestClass, {}, shown.slice(separator))];
+  // a duration does not say when it ends
+  return end && shown.endsWith(end) ? [span(rangeRestClass, {}, shown.slice(0, -end.length)), end] : [shown];
+}
 
 /**
  * Draws the values of a card. Views draw thousands of them, so this builds the elements directly: a template would need a case for
@@ -127,14 +137,13 @@ module('tavrin.ui').factory(
           text(value.listElement.name),
         ],
         Date(value) {
-          const { showOnlyTime, reminders } = value.state;
+          const { showOnlyTime, reminders, taskData } = value.state;
           const { listElement } = value;
           const shown = display.getDateDisplayString({ ...value, showOnlyTime: showOnlyTime(listElement) });
           if (!shown) return [];
-          // the end of a range within one day has no date of its own
-          const end = display.getEndDateDisplayString(value);
-          const isRange = end !== '' && shown !== end && shown.endsWith(end);
-          const content = [isRange ? text(span(rangeStartClass, {}, shown.slice(0, -end.length)), end) : text(shown)];
+          // a task of several days is due on the last one
+          const isDueAtEnd = taskData && getNumberOfSpanningDays(value) > 1;
+          const content = [text(...splitRange(shown, isDueAtEnd ? display.getEndDateDisplayString(value) : null))];
           const title = display.getReminderTitleForDateElement({ listElement, reminders });
           if (title) content.push(span('tavrin-badge-reminder', { title }, icon('tvi tvi-notifications-o')));
           return content;

@@ -6,7 +6,7 @@ test.each([
   [205, 'whole whole whole dropped whole'],
   [160, 'whole whole whole whole dropped'],
   [84, 'dropped whole whole dropped dropped'],
-  // the range shows only its end, so that there is room for the person
+  // the range shows only a part, so that there is room for the person
   [83, 'dropped shortened whole whole dropped'],
   [60, 'dropped shortened whole dropped dropped'],
   [55, 'dropped shortened dropped whole dropped'],
@@ -34,7 +34,7 @@ test.each([
     <div style="display: flex; gap: 8px">
       <b style="flex: 1 1 0; overflow: hidden; white-space: nowrap">${title}</b>
       <div style="display: flex; flex-shrink: 0; gap: 4px; margin: 0 28px 0 auto">
-        <i class="tavrin-badge-control-date" style="width: 100px"><u class="tavrin-badge-range-start" style="display: inline-block; width: 50px"></u></i>
+        <i class="tavrin-badge-control-date" style="width: 100px"><u class="tavrin-badge-range-rest" style="display: inline-block; width: 50px"></u></i>
         <i class="tavrin-badge-control-textfield" style="width: 135px"></i>
       </div>
     </div>

@@ -1,6 +1,6 @@
 interface MeasuredValue {
   width: number;
-  /** The width of a range that shows only its end. */
+  /** The width of a range that shows only its start or end. */
   shortWidth?: number;
   /** Values with a higher importance are kept longer. */
   importance: number;
@@ -15,8 +15,8 @@ const droppedClass = 'tavrin-badge-value--dropped';
 const shortenedClass = 'tavrin-badge-value--shortened';
 /** Classes that a value keeps until it is measured again. */
 export const fittingClasses = [droppedClass, shortenedClass];
-/** The first part of a range, which is left out before the whole range. */
-export const rangeStartClass = 'tavrin-badge-range-start';
+/** The part of a range that is left out before the whole range. */
+export const rangeRestClass = 'tavrin-badge-range-rest';
 
 /** Selectors from the least to the most important. Everything else ranks as `*`. */
 const ranking = [
@@ -53,7 +53,7 @@ function chooseFitting(values: readonly MeasuredValue[], room: number): boolean[
 
 type Look = 'whole' | 'shortened' | 'dropped';
 
-/** Decides how each value is shown. Ranges show only their end if a date or person would be left out otherwise. */
+/** Decides how each value is shown. Ranges show only their start or end if a date or person would be left out otherwise. */
 export function chooseLooks(values: readonly MeasuredValue[], room: number): Look[] {
   const short = values.map(({ width, shortWidth = width, importance }) => ({ width: shortWidth, importance }));
   const [whole, shortened] = [values, short].map((measured) => chooseFitting(measured, room));
@@ -68,12 +68,12 @@ const widthOf = (measured: Element | Range, scale: number) => measured.getBoundi
 function measureValue(value: Element, scale: number): MeasuredValue {
   const width = widthOf(value, scale);
   const importance = getImportance(value);
-  const rangeStart = value.querySelector(`.${rangeStartClass}`);
-  const start = rangeStart && widthOf(rangeStart, scale);
-  if (!start) return { width, importance };
+  const rangeRest = value.querySelector(`.${rangeRestClass}`);
+  const rest = rangeRest && widthOf(rangeRest, scale);
+  if (!rest) return { width, importance };
   return value.classList.contains(shortenedClass)
-    ? { width: width + start, shortWidth: width, importance }
-    : { width, shortWidth: width - start, importance };
+    ? { width: width + rest, shortWidth: width, importance }
+    : { width, shortWidth: width - rest, importance };
 }
 
 const range = document.createRange();
