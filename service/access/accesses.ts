@@ -1,4 +1,5 @@
 import { sortBy, uniqBy } from 'lodash-es';
+import { toListRole } from '../../src/shared/listRights';
 import type { Access, AccessesResponse, KeptAccess, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
@@ -8,16 +9,15 @@ import {
   accessesOf,
   type Grant,
   grantOf,
+  groupGrantOf,
   groupIdsOf,
   type Holder,
   holderIdsOf,
   limitsHolder,
   may,
   memberGrantOf,
-  narrowedIn,
   otherAccessesFor,
   seesAll,
-  toListRole,
   withSubgroups,
 } from './rights';
 
@@ -101,17 +101,27 @@ export function withPeople(held: readonly StoredAccess[], { withEmail = true } =
 
 /**
  * Returns the accesses to the workspace whose holders can do more or less in this list, because of a group or because something is hidden
- * there, as they are in the list.
+ * there, as they are in the list. People with a limit of their own who have only groups' accesses are added, so that it can be lifted.
  */
 export function narrowedAccesses(list: List): Access[] {
-  const { id, workspaceId, visibility } = list;
-  if (!visibility || !may(caller().holder, 'getWorkspaceAccesses', 'workspace', workspaceId)) return [];
-  return accesses.where({ workspaceId }).flatMap((access) => {
-    const given = access.userId ? memberGrantOf({ userId: access.userId }, list) : narrowedIn(id, access);
-    const isSame = !given || (seesAll(given) && toListRole(given.roleId!) === toListRole(access.roleId));
-    const hasOwn = access.userId && accesses.first({ listId: id, userId: access.userId });
-    return isSame || hasOwn ? [] : { ...toAccess(access), ...asInList(given) };
+  const { id: listId, workspaceId, visibility } = list;
+  const [ofList, limits] = [accesses.where({ listId }), restrictions.where({ listId })];
+  if (!limits.length && !ofList.some(({ groupId }) => groupId)) return [];
+  const seesWorkspace = visibility && may(caller().holder, 'getWorkspaceAccesses', 'workspace', workspaceId);
+  const ofWorkspace = visibility ? accesses.where({ workspaceId }) : [];
+  const holders = new Set([...ofList, ...ofWorkspace].map(({ userId }) => userId));
+  const inWorkspace = (seesWorkspace ? ofWorkspace : []).flatMap((access) => {
+    const { userId, groupId, roleId } = access;
+    if (ofList.some((own) => (groupId ? own.groupId === groupId : own.userId === userId))) return [];
+    const given = groupId ? groupGrantOf(groupId, list) : memberGrantOf({ userId: userId! }, list);
+    const isSame = !given || (seesAll(given) && toListRole(given.roleId!) === toListRole(roleId));
+    return isSame ? [] : { ...toAccess(access), ...asInList(given) };
   });
+  const throughGroups = limits.flatMap(({ listId: _, ...limit }) => {
+    const given = limit.userId && !holders.has(limit.userId) ? memberGrantOf({ userId: limit.userId }, list) : null;
+    return given && !seesAll(given) ? { ...limit, ...asInList(given) } : [];
+  });
+  return [...inWorkspace, ...throughGroups];
 }
 
 /** Returns what a person keeps whom the caller removes from the list. */

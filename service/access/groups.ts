@@ -1,9 +1,11 @@
+import { union, xor } from 'lodash-es';
 import { CODES, type OrganizationGroup } from '../../src/shared/records';
 import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';
-import { accesses, groups, organizations, type StoredGroup, users } from '../db/tables';
+import { accesses, groups, organizations, type StoredAccess, type StoredGroup, users } from '../db/tables';
+import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
+import { pushAccess, syncAccesses, syncListRights, syncOrganization } from '../http/pushes';
 import { toGroup, withPeople } from './accesses';
 import { memberIdsOf, withSubgroups } from './rights';
 import { addAccess, endAccess, keepHidden } from './store';
@@ -48,18 +50,27 @@ export function findChangeableGroup(organizationId: number, id: string | number)
   return group;
 }
 
+const accessesThrough = ({ id, organizationId }: StoredGroup): StoredAccess[] =>
+  accesses.where({ groupId: groupsOf(organizationId).flatMap((group) => (holds(group, id) ? group.id : [])) });
+
 /** Tells everybody who shares a list or workspace with the group, because they see the roles of its members there. */
-function pushMembers({ id, organizationId }: StoredGroup) {
-  const groupId = groupsOf(organizationId).flatMap((group) => (holds(group, id) ? group.id : []));
-  for (const access of accesses.where({ groupId })) pushAccess('update', access, withPeople([access]));
+function pushMembers(group: StoredGroup) {
+  for (const access of accessesThrough(group)) pushAccess('update', access, withPeople([access]));
 }
 
-/** Changes the members of a group, and notifies everybody whose rights may have changed. `leavers` may lose accesses by it. */
-function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>, leavers: number[] = []): OrganizationGroup {
+/** Tells those who join or leave a group that they see more or less of its lists. */
+function syncLists(held: readonly StoredAccess[], userIds: readonly number[]) {
+  for (const { listId } of held) if (listId) syncListRights(listId, () => userIds.includes(caller().holder.userId ?? 0));
+}
+
+/** Changes the members of a group, and notifies everybody whose rights may have changed. What the group hides, it hides from its members. */
+function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
   const former = memberIdsOf(group.id);
-  const changed = keepHidden(leavers, () => groups.update(group.id, changes));
+  const changed = groups.update(group.id, changes);
+  const present = memberIdsOf(group.id);
   pushMembers(group);
-  syncAccesses(...new Set([...former, ...memberIdsOf(group.id)]));
+  syncLists(accessesThrough(group), xor(former, present));
+  syncAccesses(...union(former, present));
   syncOrganization(group.organizationId);
   return toGroup(changed);
 }
@@ -77,7 +88,7 @@ export function addToGroup(group: StoredGroup, userId: number): OrganizationGrou
 export function takeFromGroup(group: StoredGroup, userId: number): OrganizationGroup {
   if (!group.userIds.includes(userId)) return toGroup(group);
   record('REMOVED_USER_FROM_GROUP', group, { userDisplayname: users.get(userId)?.fullname });
-  return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) }, [userId]);
+  return changeMembers(group, { userIds: group.userIds.filter((id) => id !== userId) });
 }
 
 const holds = (group: StoredGroup, wantedId: number): boolean => withSubgroups([group.id]).includes(wantedId);
@@ -92,16 +103,12 @@ export function addSubgroup(group: StoredGroup, subgroup: StoredGroup): Organiza
 export function takeSubgroup(group: StoredGroup, subgroupId: number): OrganizationGroup {
   if (!group.subgroupIds.includes(subgroupId)) return toGroup(group);
   record('REMOVED_SUBGROUP_FROM_GROUP', group, { subgroupName: groups.get(subgroupId)?.name });
-  return changeMembers(
-    group,
-    { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) },
-    memberIdsOf(subgroupId, { mayReturn: true }),
-  );
+  return changeMembers(group, { subgroupIds: group.subgroupIds.filter((id) => id !== subgroupId) });
 }
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
-  const held = accesses.where({ groupId: group.id });
+  const [held, through] = [accesses.where({ groupId: group.id }), accessesThrough(group)];
   const above = groupsOf(group.organizationId).filter(({ subgroupIds }) => subgroupIds.includes(group.id));
   keepHidden(memberIdsOf(group.id, { mayReturn: true }), () => {
     for (const access of held) endAccess(access);
@@ -109,6 +116,7 @@ export function deleteGroup(group: StoredGroup): OrganizationGroup {
     groups.update(group.id, { deprecated_at: now() });
   });
   for (const access of held) pushAccess('delete', access);
+  syncLists(through, members);
   above.forEach(pushMembers);
   record('DEPRECATED_ORGANIZATION_GROUP', group);
   if (members.length) syncAccesses(...members);

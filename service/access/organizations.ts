@@ -23,6 +23,7 @@ import {
   groups,
   lists,
   organizations,
+  restrictions,
   type StoredAccess,
   type StoredOrganization,
   type StoredUser,
@@ -173,6 +174,7 @@ export function organizationResources({ id: organizationId }: StoredOrganization
       .map((user) => toOrganizationUser(user, organizationId)),
     groups: groupsOf(organizationId).map(toGroup),
     accesses: held,
+    limits: restrictions.where({ listId: shownLists.map(({ id }) => id) }),
     workspaces: shownWorkspaces,
     lists: shownLists,
   };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, expect, it } from 'vitest';
 import type { RoleId } from '../../src/shared/records';
 import { type Database, openDatabase } from '../db/database';
-import { accesses, elements, groups, lists, organizations, restrictions, type StoredAccess, workspaces } from '../db/tables';
+import { accesses, elements, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
 import { isBlocked } from './accesses';
 import { grantOf, limitsHolder } from './rights';
 
@@ -130,64 +130,6 @@ it.each<[string, RoleId | null, () => Prepared]>([
 });
 
 const hidesSalary = { elementRestrictions: { mode: 'DENY_LIST' as const, elementIds: [1] } };
-const roleIds: Record<string, RoleId[]> = {
-  admin: ['listAdmin', 'workspaceAdmin'],
-  editor: ['listUser', 'workspaceUser'],
-  reader: ['readOnlyListUser', 'readOnlyWorkspaceUser'],
-};
-/** A role, and whether the salary is hidden from its holder. "Before" marks a group's access that an earlier version has stored. */
-type Held = '' | 'admin' | `${'editor' | 'reader'}${'' | ' without salary'}${'' | ', before'}`;
-it.each<[ofList: { own?: Held; a?: Held; b?: Held }, ofWorkspace: { own?: Held; a?: Held; b?: Held }, result: Held]>([
-  // an access of one's own to the list counts alone
-  [{ own: 'reader' }, { own: 'editor' }, 'reader'],
-  [{ own: 'reader without salary', a: 'admin' }, { a: 'editor' }, 'reader without salary'],
-  // a group takes nothing from those who work in the list
-  [{ a: 'reader' }, { own: 'editor' }, 'editor'],
-  [{ a: 'reader without salary' }, { own: 'editor' }, 'editor'],
-  [{ a: 'editor without salary' }, { own: 'editor' }, 'editor'],
-  [{ a: 'reader' }, { b: 'editor' }, 'editor'],
-  [{ a: 'reader', b: 'editor' }, {}, 'editor'],
-  [{ a: 'reader', b: 'editor without salary' }, {}, 'editor without salary'],
-  // but can give more
-  [{ a: 'editor' }, { own: 'reader' }, 'editor'],
-  [{ a: 'editor' }, { own: 'editor without salary' }, 'editor'],
-  [{ a: 'editor without salary' }, { own: 'reader' }, 'editor without salary'],
-  [{ a: 'admin', b: 'reader' }, { own: 'editor' }, 'admin'],
-  // it replaces what the same group has through the workspace
-  [{ a: 'reader' }, { a: 'editor' }, 'reader'],
-  [{ a: 'reader without salary' }, { a: 'editor' }, 'reader without salary'],
-  [{ a: 'reader' }, { a: 'editor', b: 'reader' }, 'reader'],
-  [{ a: 'reader without salary' }, { a: 'admin', b: 'editor' }, 'editor'],
-  // what is hidden in the workspace stays so
-  [{}, { own: 'editor without salary' }, 'editor without salary'],
-  [{ a: 'reader without salary' }, { own: 'editor without salary' }, 'editor without salary'],
-  [{ a: 'reader without salary' }, { b: 'editor without salary' }, 'editor without salary'],
-  // accesses from before the update replace everything that the workspace gives
-  [{ a: 'reader, before' }, { own: 'editor' }, 'reader'],
-  [{ a: 'reader without salary, before' }, { b: 'admin' }, 'reader without salary'],
-  [{ a: 'reader without salary, before', b: 'reader without salary' }, { own: 'editor' }, 'reader without salary'],
-  [{ a: 'reader, before', b: 'editor' }, { own: 'admin' }, 'editor'],
-  [{ own: 'editor', a: 'reader, before' }, {}, 'editor'],
-])('%j to the list and %j to the workspace give %j', (ofList, ofWorkspace, result) => {
-  const grant = database.transaction(() => {
-    const workspaceId = workspace();
-    const listId = list(workspaceId, { visibility: 1 });
-    const holders = { own: { userId: USER }, a: { groupId: group([USER]) }, b: { groupId: group([USER]) } };
-    for (const [key, holder] of Object.entries(holders)) {
-      const [direct, around] = [ofList, ofWorkspace].map((held) => held[key as keyof typeof holders]);
-      if (direct) {
-        const addsToWorkspace = direct.endsWith('before') ? undefined : true;
-        give(roleIds[direct.split(/\W/)[0]][0], { listId, ...holder, addsToWorkspace, ...(direct.includes('without') && hidesSalary) });
-      }
-      if (around) give(roleIds[around.split(/\W/)[0]][1], { workspaceId, ...holder });
-      if (around?.includes('without')) restrictions.insert({ listId, ...holder, ...hidesSalary } as never);
-    }
-    return grantOf({ userId: USER }, 'list', listId);
-  });
-  const role = Object.keys(roleIds).find((name) => roleIds[name].includes(grant!.roleId!));
-  expect(role + (grant?.elementRestrictions ? ' without salary' : '')).toBe(result);
-});
-
 it.each([
   ['list', 'visitors'],
   ['list', 'holders of a password'],

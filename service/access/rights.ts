@@ -1,5 +1,6 @@
-import { isEqual, sortBy, uniq } from 'lodash-es';
-import type { ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
+import { sortBy, uniq } from 'lodash-es';
+import { findListRights, showsMore } from '../../src/shared/listRights';
+import type { AccessLimit, ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
 import {
@@ -10,7 +11,7 @@ import {
   organizations,
   restrictions,
   type StoredAccess,
-  type StoredRestriction,
+  type StoredGroup,
   type StoredUser,
   templates,
   users,
@@ -57,14 +58,20 @@ export function isActive(userId: number | null | undefined): boolean {
 export const ownerOf = ({ created_by, workspaceId }: List): StoredUser | undefined =>
   users.where({ id: [created_by] }).find(({ deprecated_at }) => !deprecated_at) ?? users.get(workspaces.get(workspaceId)?.created_by);
 
+const groupsHolding = (key: 'userIds' | 'subgroupIds', id: number): StoredGroup[] =>
+  groups.select(`"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, '$.${key}') WHERE value = ?)`, id);
+
+/** Returns the ids of these groups and of all that hold one of them. */
+function withHolders(groupIds: readonly number[]): number[] {
+  const ids = new Set(groupIds);
+  for (const id of ids) for (const group of groupsHolding('subgroupIds', id)) ids.add(group.id);
+  return [...ids];
+}
+
 /** The groups of a user: those that name the user, and all that hold one of these. None while the account is deactivated. */
 export function groupIdsOf(userId: number, { mayReturn = false } = {}): number[] {
   if (users.get(userId)?.deactivated_at && !mayReturn) return [];
-  const holding = (key: 'userIds' | 'subgroupIds', id: number) =>
-    groups.select(`"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, '$.${key}') WHERE value = ?)`, id);
-  const ids = new Set(holding('userIds', userId).map(({ id }) => id));
-  for (const id of ids) for (const group of holding('subgroupIds', id)) ids.add(group.id);
-  return [...ids];
+  return withHolders(groupsHolding('userIds', userId).map(({ id }) => id));
 }
 
 const grant = ({ roleId, elementRestrictions, entryRestrictions }: Omit<Grant, 'permissions'> & { roleId: RoleId }): Grant => ({
@@ -107,56 +114,37 @@ export function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resour
 export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Omit<Grant, 'roleId'>): boolean =>
   permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
 
-/** Who may share a list sees all of it, so these are the roles from which something can be hidden. */
-const restrictableRoles = ['listUser', 'listContributor', 'commentOnlyListUser', 'readOnlyListUser'] as const;
+/** What stays hidden in a list from a user, and from groups that have its workspace. */
+const limitsIn = (listId: number, userId: number | null, ofWorkspace: readonly StoredAccess[]): AccessLimit[] => [
+  ...(userId ? restrictions.where({ listId, userId }) : []),
+  ...(ofWorkspace.length ? restrictions.where({ listId, groupId: ofWorkspace.flatMap(({ groupId }) => groupId ?? []) }) : []),
+];
 
-const findGiven = (offered: readonly RoleId[], { permissions }: Pick<Grant, 'permissions'>): RoleId =>
-  offered.find((id) => roles[id].permissions.every((permission) => permissions.includes(permission)))!;
+const isGroupOfAll = (groupId: number): boolean => Boolean(groups.get(groupId)?.isAllUsers);
 
-const narrow = (given: Grant, hidden: StoredRestriction | undefined): Grant =>
-  hidden ? grant({ ...hidden, roleId: findGiven(restrictableRoles, given) }) : given;
-
-/** Returns the role in a list that gives there what a role in its workspace does. */
-export const toListRole = (roleId: RoleId): RoleId =>
-  roles[roleId].scope === 'list' ? roleId : findGiven(['listAdmin', ...restrictableRoles], roles[roleId]);
-
-const hiddenFrom = (listId: number, { userId, groupId }: StoredAccess) =>
-  restrictions.first({ listId, ...(groupId ? { groupId } : { userId }) });
-
-/** Returns what an access to the workspace gives in a list where something is hidden from its holder. Undefined if nothing is. */
-export function narrowedIn(listId: number, access: StoredAccess): Grant | undefined {
-  const hidden = hiddenFrom(listId, access);
-  return hidden && narrow(grant(access), hidden);
+function toGrant(list: List, userId: number | null, ofList: readonly StoredAccess[], ofWorkspace: readonly StoredAccess[]): Grant | null {
+  const limits = limitsIn(list.id, userId, ofWorkspace);
+  const rights = findListRights({ ofList, ofWorkspace, limits, isGroupOfAll });
+  return rights && grant(rights);
 }
 
-/** Returns what the workspace gives in one of its lists. If it does so through several groups, one that hides nothing comes first. */
-function workspaceGrantOf(holder: Holder, { id: listId, workspaceId, visibility }: List, ofList: StoredAccess[]): Grant | null {
-  if (visibility !== 1) return null;
-  const { userId } = holder;
-  const own = userId ? restrictions.first({ listId, userId }) : undefined;
-  const isReplaced = ({ groupId }: StoredAccess) => Boolean(groupId) && ofList.some((access) => access.groupId === groupId);
-  const given = accessesFor(holder, 'workspace', workspaceId)
-    .filter((access) => !isReplaced(access))
-    .map((access) => narrow(grant(access), own ?? hiddenFrom(listId, access)));
-  return given.find(seesAll) ?? given[0] ?? null;
-}
-
-/** Whether these accesses of a holder to a list leave nothing of what the workspace gives there. */
-export const replaceWorkspace = (ofList: StoredAccess[]): boolean =>
-  ofList.some(({ userId, groupId, addsToWorkspace }) => userId || (groupId && !addsToWorkspace));
-
-const listPermissionsOf = ({ permissions }: Grant) => permissions.filter((permission) => roles.listOwner.permissions.includes(permission));
-
-/**
- * Returns what a member may do in a list. An access of one's own to the list counts alone. Otherwise the strongest role counts: that of the
- * groups, or that in the workspace. Of two equal ones, that in the workspace counts if it hides nothing.
- */
+/** Returns what a member may do in a list, by these accesses to the list and by those to its workspace. */
 export function memberGrantOf(holder: Holder, list: List, ofList = accessesFor(holder, 'list', list.id)): Grant | null {
-  const direct = firstOf(ofList);
-  const given = replaceWorkspace(ofList) ? null : workspaceGrantOf(holder, list, ofList);
-  if (!direct || !given) return direct ?? given;
-  const lead = listPermissionsOf(given).length - listPermissionsOf(direct).length;
-  return lead > 0 || (lead === 0 && seesAll(given)) ? given : direct;
+  const [first] = ofList;
+  // it counts alone
+  if (first?.userId) return grant(first);
+  const ofWorkspace = list.visibility === 1 ? accessesFor(holder, 'workspace', list.workspaceId) : [];
+  return toGrant(list, holder.userId, ofList, ofWorkspace);
+}
+
+/** Returns what the members of a group may do in a list, unless other groups or accesses of their own give them something else. */
+export function groupGrantOf(groupId: number, list: List): Grant | null {
+  const { id: listId, workspaceId, visibility } = list;
+  const ofAll = groups
+    .where({ organizationId: groups.get(groupId)?.organizationId, deprecated_at: null })
+    .filter(({ isAllUsers }) => isAllUsers);
+  const held = { groupId: withHolders([groupId, ...ofAll.map(({ id }) => id)]) };
+  return toGrant(list, null, accesses.where({ listId, ...held }), visibility === 1 ? accesses.where({ workspaceId, ...held }) : []);
 }
 
 /** Everybody may look at the templates that the gallery offers. */
@@ -220,13 +208,11 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
   return known.get(key)!;
 }
 
-const restrictionKeys = ['elementRestrictions', 'entryRestrictions'] as const;
-
 /** Whether one grant gives more than another in any respect. A role in a workspace also has permissions that do not concern lists. */
 const givesMore = (one: Grant, other: Grant, resource: Resource): boolean =>
   one.permissions.some(
     (permission) => (resource !== 'list' || roles.listOwner.permissions.includes(permission)) && !other.permissions.includes(permission),
-  ) || restrictionKeys.some((key) => other[key] && !isEqual(other[key], one[key]));
+  ) || showsMore(one, other);
 
 /**
  * Whether a user would gain rights by giving up an access of their own, because it hides a wider one of a group or the workspace. What

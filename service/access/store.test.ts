@@ -63,43 +63,104 @@ const endings: Record<string, Ending> = {
   'was in a group that was deleted': (_, group) => ask(ada, 'DELETE', group),
 };
 
-/** Makes a group's access to a list one from before it added to what the workspace gives. */
-async function storeAsBefore({ id }: { id: number }) {
-  const database = openDatabase(service.folder);
-  database.transaction(() => accesses.update(id, { addsToWorkspace: undefined }));
-  database.close();
-  // the server has cached rights, and forgets them with its own next change
-  await makeGroup('Another');
-}
-
-describe.each(Object.entries(endings))('who %s', (_name, end) => {
+describe.each(Object.entries(endings))('who %s', (name, end) => {
   const all = 'opens, sees entries, sees the salary, writes';
+  const isMember = name === 'was taken from the group';
   it.each([
     ['a field', 'opens, sees entries, writes', (list: TestList) => ({ roleId: 'readOnlyListUser', ...withoutSalary(list) })],
-    ['all entries', 'opens, sees the salary, writes', () => ({ roleId: 'writeOnlyListUser' })],
     ['nothing', all, () => ({ roleId: 'readOnlyListUser' })],
-  ])('has the rights of the workspace, less what an access from before the update hid: %s', async (_hidden, expected, accessTo) => {
-    const { user: eve, userUUID } = await join('Eve');
-    const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
-    const { access } = await give(list.path, { groupUUID: group.groupUUID, ...accessTo(list) });
-    await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
-    expect(await rightsIn(list, eve)).toBe(all);
-    await storeAsBefore(access);
-    await end(eve, group.path);
-    expect(await rightsIn(list, eve)).toBe(expected);
-
-    await ask(ada, 'DELETE', `workspaces/${list.workspaceId}/users/${eve.id}`);
-    expect(await rightsIn(list, eve)).toBe('nothing');
-  });
-
-  it('keeps what the workspace gives', async () => {
+  ])(`${isMember ? 'sees' : 'does not see'} what the group hid: %s`, async (_hidden, less, accessTo) => {
     const { user: eve, userUUID } = await join('Eve');
     const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
     await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
-    await give(list.path, { groupUUID: group.groupUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
-    await end(eve, group.path);
     expect(await rightsIn(list, eve)).toBe(all);
+    await give(list.path, { groupUUID: group.groupUUID, ...accessTo(list) });
+    expect(await rightsIn(list, eve)).toBe(less);
+    await end(eve, group.path);
+    expect(await rightsIn(list, eve)).toBe(isMember ? all : less);
   });
+});
+
+it('a list shows what the rule says, whoever gets, changes or loses an access or joins or leaves a group', async () => {
+  const people = await Promise.all(['Ben', 'Cleo', 'Dan'].map(join));
+  const list = await makeList(ada, [
+    { name: 'Salary', elementcategory: 2 },
+    { name: 'Phone', elementcategory: 1 },
+  ]);
+  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  const groups = await Promise.all(['Interns', 'Staff', 'Office'].map((name) => makeGroup(name)));
+  const holders = [...people.map(({ userUUID }) => ({ userUUID })), ...groups.map(({ groupUUID }) => ({ groupUUID })), await groupOfAll()];
+  const ALL = holders.length - 1;
+  /** The role of each holder from 0 to 2, and what is hidden from them. */
+  type Given = { id: number; role: number; hidden: string[] };
+  const inList = new Map<number, Given>();
+  const inWorkspace = new Map<number, Given>();
+  const members = new Set<string>();
+
+  function expected(person: number): string {
+    const show = (role: number, hidden: string[]) => `${role} ${['Salary', 'Phone'].filter((name) => !hidden.includes(name))}`;
+    const own = inList.get(person);
+    if (own) return show(own.role, own.hidden);
+    const some = groups.flatMap((_, index) => (members.has(`${person} ${index}`) ? people.length + index : []));
+    const [ofSome, ofAll] = [some.flatMap((holder) => inList.get(holder) ?? []), inList.get(ALL)];
+    const around = inWorkspace.get(person)
+      ? [inWorkspace.get(person)!]
+      : [...some, ALL].flatMap((holder) => (inList.has(holder) ? [] : (inWorkspace.get(holder) ?? [])));
+    const held = [...ofSome, ...around, ...(ofAll ? [ofAll] : [])];
+    if (!held.length) return 'nothing';
+    const role = Math.max(...held.map((each) => each.role));
+    if (role === 2 || ofSome.some(({ hidden }) => !hidden.length)) return show(role, []);
+    return show(role, [...ofSome.flatMap(({ hidden }) => hidden), ...(around.length ? [] : (ofAll?.hidden ?? []))]);
+  }
+  async function actual({ user }: { user: TestUser }): Promise<string> {
+    const { permissions } = await ask(user, 'GET', `${list.path}/collapsedListPermission`).catch(() => ({ permissions: null }));
+    if (!permissions) return 'nothing';
+    const role = ['createListEntries', 'createListAccesses'].filter((permission) => permissions.includes(permission)).length;
+    const names = (await ask(user, 'GET', `${list.path}/elements`)).map(({ name }: any) => name);
+    return `${role} ${['Salary', 'Phone'].filter((name) => names.includes(name))}`;
+  }
+
+  let seed = 7;
+  const pick = (count: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % count;
+  };
+  const steps: string[] = [];
+  for (let step = 0; step < 150; step++) {
+    const [kind, holder] = [pick(4), pick(holders.length)];
+    if (kind === 0) {
+      const [person, group] = [pick(people.length), pick(groups.length)];
+      const [key, { path }, { id }] = [`${person} ${group}`, groups[group], people[person].user];
+      if (members.delete(key)) await ask(ada, 'DELETE', `${path}/users/${id}`);
+      else {
+        members.add(key);
+        await ask(ada, 'POST', `${path}/users`, { userId: id });
+      }
+      steps.push(`member ${key}`);
+    } else {
+      const isOfList = kind > 1;
+      const [given, path] = isOfList ? [inList, list.path] : [inWorkspace, `workspaces/${list.workspaceId}`];
+      const former = given.get(holder);
+      const role = pick(8) ? pick(2) : 2;
+      const hidden = isOfList && role < 2 ? ['Salary', 'Phone'].filter(() => pick(3) === 0) : [];
+      const roleId = [
+        ['readOnlyWorkspaceUser', 'workspaceUser', 'workspaceAdmin'],
+        ['readOnlyListUser', 'listUser', 'listAdmin'],
+      ][Number(isOfList)][role];
+      const elementRestrictions = hidden.length ? { mode: 'DENY_LIST', elementIds: hidden.map((name) => list.byName[name].id) } : null;
+      const access = { roleId, ...(isOfList && { elementRestrictions }) };
+      if (!former) given.set(holder, { role, hidden, id: (await give(path, { ...holders[holder], ...access })).access.id });
+      else if (pick(2)) {
+        await ask(ada, 'PUT', `${path}/accesses/${former.id}`, access);
+        given.set(holder, { ...former, role, hidden });
+      } else {
+        await ask(ada, 'DELETE', `${path}/accesses/${former.id}`);
+        given.delete(holder);
+      }
+      steps.push(`${isOfList ? 'list' : 'workspace'} ${holder} ${given.has(holder) ? `${role} without ${hidden}` : 'none'}`);
+    }
+    expect([await Promise.all(people.map(actual)), steps]).toEqual([people.map((_, person) => expected(person)), steps]);
+  }
 });
 
 it('clients and the members of a list learn what somebody may do there by a group and the workspace', async () => {
@@ -113,25 +174,8 @@ it('clients and the members of a list learn what somebody may do there by a grou
     return [own.roleId, narrowed.map(({ userId, roleId }: any) => [userId, roleId])];
   };
   expect(await readRoles()).toEqual(['listContributor', []]);
-  await storeAsBefore(access);
-  expect(await readRoles()).toEqual(['readOnlyListUser', [[eve.id, 'readOnlyListUser']]]);
-  await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'commentOnlyListUser' });
-  expect(await readRoles()).toEqual(['listContributor', []]);
   await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'listAdmin' });
   expect(await readRoles()).toEqual(['listAdmin', [[eve.id, 'listAdmin']]]);
-});
-
-it('changing an access from before the update does not show what it still hides', async () => {
-  const { user: eve, userUUID } = await join('Eve');
-  const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
-  await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
-  const { access } = await give(list.path, { groupUUID: group.groupUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
-  await storeAsBefore(access);
-  const change = (values: object) => ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, values);
-  await change({ roleId: 'commentOnlyListUser' });
-  expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
-  await change({ elementRestrictions: null });
-  expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary, writes');
 });
 
 it('what a group hid shows again once somebody who manages the list gives an access there, and takes it', async () => {
@@ -139,7 +183,12 @@ it('what a group hid shows again once somebody who manages the list gives an acc
   const [list, group] = [await makePay(), await makeGroup('Interns', eve)];
   await give(list.path, { groupUUID: group.groupUUID, roleId: 'listUser', ...withoutSalary(list) });
   // the order makes no difference
-  await ask(ada, 'DELETE', `${group.path}/users/${eve.id}`);
+  await ask(ada, 'DELETE', group.path);
+  // those who manage the list are told, also of people whom only a group lets in
+  const readNarrowed = async () => (await ask(ada, 'GET', `${list.path}/accesses`)).narrowed;
+  const narrowed = [{ userId: eve.id, roleId: 'listUser', ...withoutSalary(list) }];
+  await give(`workspaces/${list.workspaceId}`, { ...(await groupOfAll()), roleId: 'workspaceUser' });
+  expect(await readNarrowed()).toMatchObject(narrowed);
   await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceAdmin' });
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
   // the client takes the rights in the list from an access to it
@@ -147,9 +196,7 @@ it('what a group hid shows again once somebody who manages the list gives an acc
   expect(own).toMatchObject({ resourceType: 'LIST', resourceId: list.id, roleId: 'listUser', isLimiting: true, ...withoutSalary(list) });
   expect(await codeOf(eve, 'POST', `${list.path}/elements`, [{ name: 'Note', elementcategory: 1 }])).toBe('A7');
 
-  // those who manage the list are told
-  const readNarrowed = async () => (await ask(ada, 'GET', `${list.path}/accesses`)).narrowed;
-  expect(await readNarrowed()).toMatchObject([{ userId: eve.id, roleId: 'listUser', ...withoutSalary(list) }]);
+  expect(await readNarrowed()).toMatchObject(narrowed);
 
   const { access } = await give(list.path, { userUUID, roleId: 'readOnlyListUser' });
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary');
@@ -202,7 +249,7 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     await ask(eve, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
     await ask(eve, 'POST', `${workspace}/accesses`, { groupUUID: news.groupUUID, roleId: 'workspaceUser' });
     for (const user of [mal, max]) expect(await rightsIn(list, user)).toBe('opens, sees entries, writes');
-    expect(await rightsIn(list, old)).toBe('opens, sees entries, sees the salary');
+    expect(await rightsIn(list, old)).toBe('opens, sees entries, sees the salary, writes');
     await ask(eve, 'POST', `${workspace}/accesses`, { userUUID: ofOld, roleId: 'workspaceUser' });
     expect(await rightsIn(list, old)).toBe('opens, sees entries, sees the salary, writes');
 

@@ -1,10 +1,11 @@
 import { uniq } from 'lodash-es';
-import { CODES } from '../../src/shared/records';
+import { showsMore } from '../../src/shared/listRights';
+import { CODES, type List } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
 import { caller } from '../http/caller';
 import { syncListRights } from '../http/pushes';
-import { accessesFor, accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, replaceWorkspace, seesAll } from './rights';
+import { accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, seesAll } from './rights';
 
 /**
  * Only this file writes accesses. What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets
@@ -20,15 +21,16 @@ type Restricted = Pick<StoredAccess, 'userId' | 'groupId'>;
 /** Matches no entry, since there is no such field. */
 const nothing = { filter: { AND: { TERMS: [{ elementId: 0 }] } } };
 
+const hiddenBy = ({ permissions, elementRestrictions, entryRestrictions }: Grant) => ({
+  elementRestrictions,
+  entryRestrictions: permissions.includes('getListEntries') ? entryRestrictions : nothing,
+});
+
 /** Hides from a person or group what a grant hides, instead of what was hidden before. */
 function hide(listId: number, from: Restricted, grant: Grant): void {
   if (seesAll(grant)) return;
   for (const { id } of restrictions.where({ listId, ...from })) restrictions.remove(id);
-  const { permissions, elementRestrictions, entryRestrictions } = grant;
-  restrictions.insert({
-    ...{ listId, ...from, elementRestrictions },
-    entryRestrictions: permissions.includes('getListEntries') ? entryRestrictions : nothing,
-  });
+  restrictions.insert({ listId, ...from, ...hiddenBy(grant) });
 }
 
 /**
@@ -45,23 +47,22 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
 }
 
 /**
- * Runs a change by which these people may lose accesses, such as that of a group, without a decision of those who manage the lists. What was
- * hidden stays hidden.
+ * Runs a change by which these people may lose accesses, such as the end of a group, without a decision of those who manage the lists. What
+ * was hidden stays hidden.
  */
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListId?: number | null): Result {
-  const accessesIn = (userId: number, listId: number) => accessesFor({ userId, mayReturn: true }, 'list', listId);
-  const held = userIds.flatMap((userId) => {
+  const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
+  const limited = userIds.flatMap((userId) => {
     const listIds = onlyListId ? [onlyListId] : accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
     return lists.where({ id: uniq(listIds) }).flatMap((list) => {
-      const former = accessesIn(userId, list.id);
-      const grant = memberGrantOf({ userId, mayReturn: true }, list, former);
-      return former.length && grant ? { userId, listId: list.id, former, grant } : [];
+      const grant = grantIn(userId, list);
+      return grant && !seesAll(grant) ? { userId, list, grant } : [];
     });
   });
   const result = change();
-  for (const { userId, listId, former, grant } of held) {
-    const remaining = accessesIn(userId, listId);
-    if (!remaining.length || (replaceWorkspace(former) && !replaceWorkspace(remaining))) hide(listId, { userId }, grant);
+  for (const { userId, list, grant } of limited) {
+    const remaining = grantIn(userId, list);
+    if (!remaining || showsMore(hiddenBy(remaining), hiddenBy(grant))) hide(list.id, { userId }, grant);
   }
   return result;
 }
@@ -83,12 +84,9 @@ function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, re
   }
 }
 
-/** Only accesses that an earlier version has stored, and that nobody has changed since, replace what the workspace gives. */
-const ofGroup = ({ groupId, listId }: Partial<StoredAccess>) => (groupId && listId ? { addsToWorkspace: true as const } : {});
-
 export function addAccess(access: Parameters<typeof accesses.insert>[0], reason: Reason = 'consequence'): StoredAccess {
   if (access.workspaceId) hideFromMember(access.workspaceId, access, reason);
-  const added = accesses.insert({ ...access, ...ofGroup(access) });
+  const added = accesses.insert(access);
   if (added.listId && reason !== 'consequence') showAgain(added.listId, added);
   return added;
 }
@@ -96,9 +94,7 @@ export function addAccess(access: Parameters<typeof accesses.insert>[0], reason:
 export function updateAccess(former: StoredAccess, changes: Partial<StoredAccess>, reason: Reason = 'consequence'): StoredAccess {
   const { listId, workspaceId } = former;
   if (workspaceId && (changes.userId || reason === 'consequence')) hideFromMember(workspaceId, { ...former, ...changes }, reason);
-  // a group's access that replaced what the workspace gives does not do so any more
-  const concerned = replaceWorkspace([former]) ? holderIdsOf([former], { mayReturn: true }) : [];
-  const changed = keepHidden(concerned, () => accesses.update(former.id, { ...changes, ...ofGroup(former) }), listId);
+  const changed = accesses.update(former.id, changes);
   if (listId && reason !== 'consequence') showAgain(listId, changed);
   return changed;
 }

@@ -1,5 +1,6 @@
 import type {
   Access,
+  AccessLimit,
   AppInstance,
   Email,
   List,
@@ -71,12 +72,6 @@ export interface StoredAccess extends Access {
   passwordHash?: string;
 }
 
-/** What stays hidden in a list from a person or a group. It narrows what the workspace gives, and gives nothing itself. */
-export type StoredRestriction = Pick<
-  Access,
-  'id' | 'uuid' | 'userId' | 'groupId' | 'elementRestrictions' | 'entryRestrictions' | 'created_at' | 'updated_at'
-> & { listId: number };
-
 export type StoredOrganization = Omit<Organization, 'volumeDetails'> &
   Partial<Omit<OrganizationDetails, keyof Organization | 'scimSecret' | 'apps'>> & {
     sealedScimSecret?: string | null;
@@ -96,7 +91,7 @@ export const accesses = table<StoredAccess>('accesses', {
   columns: ['uuid', 'userId', 'groupId', 'listId', 'workspaceId', 'organizationId', 'provider'],
   dated: ['listId', 'workspaceId'],
 });
-export const restrictions = table<StoredRestriction>('restrictions', { columns: ['uuid', 'userId', 'groupId', 'listId'] });
+export const restrictions = table<AccessLimit>('restrictions', { columns: ['uuid', 'userId', 'groupId', 'listId'] });
 export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
 });

@@ -70,9 +70,11 @@ function sourcesOf(formula: ListElement): Set<ListElement> {
  */
 export function isVisible(element: ListElement, { elementRestrictions }: Pick<Grant, 'elementRestrictions'>) {
   if (!elementRestrictions || element.isPrimary || categoryOf(element).isStatic) return true;
-  const { mode, elementIds } = elementRestrictions;
-  if (mode === CODES.elementRestrictionModes.ALLOW_LIST) return elementIds.includes(element.id);
-  return ![...sourcesOf(element)].some(({ id }) => elementIds.includes(id));
+  const { mode, elementIds, deniedIds = [] } = elementRestrictions;
+  const isAllowList = mode === CODES.elementRestrictionModes.ALLOW_LIST;
+  const denied = isAllowList ? deniedIds : elementIds;
+  if (isAllowList && !elementIds.includes(element.id)) return false;
+  return !denied.length || ![...sourcesOf(element)].some(({ id }) => denied.includes(id));
 }
 
 /** Finds a field by id, uuid or short id, unless it is withheld. */

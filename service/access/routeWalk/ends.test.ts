@@ -81,7 +81,11 @@ async function addIntern({ owner, stranger: intern, organization, workspace, lis
     organization: `${organization}/members`,
     workspace: `workspaces/${workspace.id}/users`,
   };
-  return { intern, remove: (place: keyof typeof places) => ask(owner, 'DELETE', `${places[place]}/${intern.id}`) };
+  return {
+    intern,
+    remove: (place: keyof typeof places) => ask(owner, 'DELETE', `${places[place]}/${intern.id}`),
+    deleteGroup: () => ask(owner, 'DELETE', `${organization}/groups/${group.id}`),
+  };
 }
 
 const orders = [
@@ -134,11 +138,11 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
       },
     ]),
   ),
-  async 'was moved from a group that saw less to one that has the workspace'(_, world) {
+  async 'was in a deleted group that saw less, and is in one that has the workspace'(_, world) {
     const { owner, organization, ids } = world;
-    const { intern, remove } = await addIntern(world);
+    const { intern, remove, deleteGroup } = await addIntern(world);
     await remove('workspace');
-    await remove('group');
+    await deleteGroup();
     await ask(owner, 'POST', `${organization}/groups/${ids.group}/users`, { userId: intern.id });
     return { user: intern, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] };
   },

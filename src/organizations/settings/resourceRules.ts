@@ -1,7 +1,8 @@
 /** Determines who has access to what in a snapshot of an organization's resources. */
-import { groupBy, intersection, maxBy, pick, sortBy } from 'lodash-es';
+import { groupBy, maxBy, pick, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
+import { findListRights, type ListRights } from '../../shared/listRights';
 import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { isFoundBy } from '../../shared/utils/foldText';
@@ -9,7 +10,15 @@ import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from '../groupMemberships';
 import type { Tagged } from './types';
 
-export const noResources: OrganizationResources = { users: [], externalUsers: [], groups: [], accesses: [], workspaces: [], lists: [] };
+export const noResources: OrganizationResources = {
+  users: [],
+  externalUsers: [],
+  groups: [],
+  accesses: [],
+  limits: [],
+  workspaces: [],
+  lists: [],
+};
 
 export const matchesQuery = (query: string, texts: readonly (string | null | undefined)[]): boolean =>
   texts.some((text) => isFoundBy(query.trim(), text));
@@ -38,16 +47,12 @@ export const accessesOfWorkspace = ({ accesses }: OrganizationResources, id: num
 export const accessesOfList = ({ accesses }: OrganizationResources, id: number) =>
   accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
 
-const listPermissionsOf = ({ roleId }: Access) => intersection(roles[roleId].permissions, roles.listOwner.permissions).length;
+/** Returns the access to a workspace that counts: one's own, else that of the group whose role has the most rights. */
+const findStrongest = (held: readonly Access[]) =>
+  held.find(({ userId }) => userId) ?? maxBy(held, ({ roleId }) => roles[roleId].permissions.length);
 
-/** Returns the access that counts: one's own, else that of the group whose role has the most rights. */
-const findStrongest = (held: readonly Access[]) => held.find(({ userId }) => userId) ?? maxBy(held, listPermissionsOf);
-
-/**
- * One's own access to a list counts alone. Otherwise the strongest counts, of those that groups have to the list and those to its workspace.
- * A group's access to the list replaces the group's own one to the workspace, or all of them if it is from before `addsToWorkspace`.
- */
-function findReached({ workspaces, lists, accesses }: OrganizationResources, isHeld: (access: Access) => boolean) {
+function findReached(resources: OrganizationResources, isHeld: (holder: Pick<Access, 'userId' | 'groupId'>) => boolean) {
+  const { workspaces, lists, groups, accesses, limits } = resources;
   const held = accesses.filter(isHeld);
   const byWorkspace = groupBy(
     held.filter(({ accessType }) => accessType === accessTypes.WORKSPACE),
@@ -57,32 +62,35 @@ function findReached({ workspaces, lists, accesses }: OrganizationResources, isH
     held.filter(({ accessType }) => accessType === accessTypes.LIST),
     'listId',
   );
-  const withRole = <Resource>(resource: Resource, access: Access | undefined) =>
-    access ? [{ ...resource, ...pick(access, 'roleId', 'entryRestrictions', 'elementRestrictions') }] : [];
-
-  function findForList(list: List): Access | undefined {
-    const ofList = byList[list.id] ?? [];
-    const replacesAll = ofList.some(({ userId, addsToWorkspace }) => userId || !addsToWorkspace);
-    const around = replacesAll || !isOpenToWorkspace(list) ? [] : (byWorkspace[list.workspaceId] ?? []);
-    const given = findStrongest(around.filter(({ groupId }) => !groupId || !ofList.some((access) => access.groupId === groupId)));
-    const direct = findStrongest(ofList);
-    return direct && given ? maxBy([given, direct], listPermissionsOf) : (direct ?? given);
-  }
+  const limitsByList = groupBy(limits.filter(isHeld), 'listId');
+  const groupsOfAll = groups.flatMap(({ id, isAllUsers }) => (isAllUsers ? id : []));
+  const withRole = <Resource>(resource: Resource, rights: ListRights | null | undefined) =>
+    rights ? [{ ...resource, ...pick(rights, 'roleId', 'entryRestrictions', 'elementRestrictions') }] : [];
   return {
     workspaces: workspaces.flatMap((workspace) => withRole(workspace, findStrongest(byWorkspace[workspace.id] ?? []))),
-    lists: lists.flatMap((list) => withRole(list, findForList(list))),
+    lists: lists.flatMap((list) =>
+      withRole(
+        list,
+        findListRights({
+          ofList: byList[list.id] ?? [],
+          ofWorkspace: isOpenToWorkspace(list) ? (byWorkspace[list.workspaceId] ?? []) : [],
+          limits: limitsByList[list.id] ?? [],
+          isGroupOfAll: (groupId) => groupsOfAll.includes(groupId),
+        }),
+      ),
+    ),
   };
 }
 export type ReachedResources = ReturnType<typeof findReached>;
 
 export function findReachedByUser(resources: OrganizationResources, userId: number): ReachedResources {
   const groupIds = new Set<unknown>(resolveGroupMembershipsForUser({ userId, groups: resources.groups }));
-  return findReached(resources, (access) => access.userId === userId || groupIds.has(access.groupId));
+  return findReached(resources, (holder) => holder.userId === userId || groupIds.has(holder.groupId));
 }
 
 export function findReachedByGroup(resources: OrganizationResources, groupId: number): ReachedResources {
   const groupIds = new Set<unknown>([groupId, ...resolveGroupMembershipsForGroup({ groupId, groups: resources.groups })]);
-  return findReached(resources, (access) => groupIds.has(access.groupId));
+  return findReached(resources, (holder) => groupIds.has(holder.groupId));
 }
 
 /** Groups the people who use an edition. Ignores accesses through groups. */

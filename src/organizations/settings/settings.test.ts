@@ -30,6 +30,7 @@ const resources = {
     { accessType: 'WORKSPACE', workspaceId: 20, groupId: 10, roleId: 'workspaceAdmin' },
     ...[3, 4].map((userId) => ({ accessType: 'LIST', listId: 31, userId, roleId: 'listUser' })),
   ],
+  limits: [],
 } as unknown as OrganizationResources;
 
 test('the users of an organization are found by name and e-mail address, also without accents', () => {
@@ -51,27 +52,31 @@ test('users and groups reach resources through nested groups, even in a cycle', 
     expect([...workspaces, ...lists].map(({ name, roleId }) => `${name} ${roleId}`)).toEqual([
       'Quay workspaceAdmin',
       'Open workspaceAdmin',
-      'Direct readOnlyListUser',
+      'Direct workspaceAdmin',
     ]);
   }
   expect(findReachedByUser(resources, 2)).toEqual({ workspaces: [], lists: [] });
 });
 
-test.each([
-  [true, 'workspaceUser'],
-  [undefined, 'readOnlyListUser'],
-])(
-  "a user's role in a list is the strongest one, unless a group's access replaces it: addsToWorkspace is %s",
-  (addsToWorkspace, roleId) => {
-    const accesses = [
-      { accessType: 'WORKSPACE', workspaceId: 20, userId: 2, roleId: 'workspaceUser' },
-      { accessType: 'LIST', listId: 30, groupId: 12, roleId: 'readOnlyListUser', addsToWorkspace },
-    ];
-    const groups = [{ id: 12, name: 'Everybody', userIds: [2], subgroupIds: [] }];
-    const { lists } = findReachedByUser({ ...resources, groups, accesses } as unknown as OrganizationResources, 2);
-    expect(lists.find(({ id }) => id === 30)).toMatchObject({ roleId });
-  },
-);
+test('the page of a user says what is hidden in a list by a group or a limit', () => {
+  const hidden = { elementRestrictions: { mode: 'DENY_LIST', elementIds: [1] } };
+  const accesses = [
+    { accessType: 'WORKSPACE', workspaceId: 20, groupId: 12, roleId: 'workspaceUser' },
+    { accessType: 'LIST', listId: 30, groupId: 13, roleId: 'readOnlyListUser', ...hidden },
+  ];
+  const groups = [
+    { id: 12, name: 'All users', userIds: [1, 2], subgroupIds: [], isAllUsers: true },
+    { id: 13, name: 'Interns', userIds: [2], subgroupIds: [] },
+  ];
+  const limits = [{ listId: 32, userId: 2, ...hidden }];
+  const held = { ...resources, groups, accesses, limits } as unknown as OrganizationResources;
+  const find = (userId: number) =>
+    findReachedByUser(held, userId).lists.map(
+      ({ name, roleId, elementRestrictions }) => `${name} ${roleId} ${Boolean(elementRestrictions)}`,
+    );
+  expect(find(1)).toEqual(['Open workspaceUser false', 'Direct workspaceUser false']);
+  expect(find(2)).toEqual(['Open workspaceUser true', 'Direct listUser true']);
+});
 
 test('groupAppUsers lists invited users as pending and ignores accesses through groups', () => {
   expect(groupAppUsers(resources, 'fendra', () => false)).toMatchObject({

@@ -36,7 +36,8 @@ lazyModule('tavrin.dialogs').factory(
         const kept = await loadKept(access);
         const [owned, others] = partition(kept?.accesses, ({ roleId }) => isOwnerRole(roleId));
         const role = findRole(kept?.roleId);
-        const [title, text] = texts[access.listId ? 'list' : 'workspace'];
+        const [title, textOfPerson] = texts[access.listId ? 'list' : 'workspace'];
+        const text = access.listId && access.groupId ? 'SHARE_DIALOG.CONFIRM_REMOVING_ACCESS_TO_LIST' : textOfPerson;
         const endsOthers$ = ObservableValue(!access.listId);
         await TavrinConfirmService.confirmDelete({
           title: $translate.instant(title),

@@ -114,7 +114,8 @@ lazyModule('tavrin.dialogs').factory(
               const shownAccesses$ = computed(
                 $scope,
                 [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$, narrowed$],
-                (own, inherited, isVisible, narrowed) => mergeMemberAccesses(own, isVisible ? [...narrowed, ...inherited] : []),
+                (own, inherited, isVisible, narrowed) =>
+                  mergeMemberAccesses(own, isVisible ? [...narrowed, ...inherited] : narrowed.filter((access) => !access.workspaceId)),
               );
               /** Creates a separate access for members who only have access through the workspace. */
               function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {

@@ -8,6 +8,8 @@ export interface ElementRestrictions {
   mode: ValueOf<typeof CODES.elementRestrictionModes>;
   /** The title field and static fields cannot be hidden. */
   elementIds: number[];
+  /** Set if several accesses hide something: the formulas over these fields are hidden too, although they are among the allowed ones. */
+  deniedIds?: number[];
 }
 
 /** The holder of the access only sees entries that match. */
@@ -36,14 +38,15 @@ export interface Access {
   providerData?: { name: string; expires_at: Stamp | null } | null;
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;
-  /**
-   * A group's access to a list adds to what the workspace gives its members. Those that an earlier version stored lack this value, and
-   * replace what the workspace gives.
-   */
-  addsToWorkspace?: true;
   created_at: Stamp;
   updated_at: Stamp;
 }
+
+/** What stays hidden in a list from a person or a group, although the workspace or a group shows it. It gives nothing itself. */
+export type AccessLimit = Pick<
+  Access,
+  'id' | 'uuid' | 'userId' | 'groupId' | 'elementRestrictions' | 'entryRestrictions' | 'created_at' | 'updated_at'
+> & { listId: number };
 
 /** An access of the current user. There is one record per resource. */
 export interface OwnAccess extends Access {
@@ -58,7 +61,10 @@ export interface AccessesResponse {
   accesses: Access[];
   users: User[];
   groups: OrganizationGroup[];
-  /** Only for lists: the accesses to the workspace of those who can do less or more in the list, with what they can do there. */
+  /**
+   * Only for lists: the accesses to the workspace of those who can do less or more in the list, with what they can do there. Also what is
+   * hidden from people whom only groups let in.
+   */
   narrowed?: Access[];
   kept?: KeptAccess;
 }

@@ -1,4 +1,4 @@
-import type { Access } from './accesses';
+import type { Access, AccessLimit } from './accesses';
 import type { OrganizationRoleId } from './codes';
 import type { AppType, Json, ShortId, Stamp, Uuid } from './scalars';
 import type { AppInstance, Email, User } from './users';
@@ -96,6 +96,8 @@ export interface OrganizationResources {
   groups: OrganizationGroup[];
   /** Accesses to workspaces and lists, with accessType. */
   accesses: Access[];
+  /** What stays hidden in a list from a person or a group, without an access of theirs. */
+  limits: AccessLimit[];
   workspaces: Workspace[];
   lists: List[];
 }
