@@ -108,40 +108,39 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
   await expect(details(page)).toContainText('Two and a half');
 });
 
-test('what a colleague adds above does not move the row under the pointer, and appears when the pointer rests or leaves', async ({
+test('a click right after a colleague has moved the rows opens none, but one after the user has moved them does', async ({
   page,
   service,
 }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-  const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
-  await shareList(ada, list, ben);
+  const list = await makeList(ben, { titles: ['One', 'Two', 'Three'] });
+  await shareList(ben, list, ada);
   await open(page, ada, list);
-  const two = titles(page).getByText('Two');
-  /** Whether the line for new entries covers the first one. */
-  const isFirstHidden = async () => (await titles(page).first().boundingBox())!.y < (await addLine(page).boundingBox())!.y + 10;
-  for (const title of ['New', 'Newer']) {
-    await two.hover();
-    const before = await two.boundingBox();
-    await makeEntry(ben, list, title, { sortOrder: 'lowest' });
-    await expect(titles(page).first()).toHaveText(title);
-    expect(await two.boundingBox()).toEqual(before);
-  }
-  await expect.poll(isFirstHidden).toBe(false);
-  await addLine(page).focus();
-  await two.hover();
-  await makeEntry(ben, list, 'Even newer', { sortOrder: 'lowest' });
-  await expect(titles(page).first()).toHaveText('Even newer');
-  await page.keyboard.type('Mine\n');
-  await expect(titles(page).first()).toHaveText('Mine');
-  await expect.poll(isFirstHidden, { timeout: 2000 }).toBe(false);
-  await two.hover();
-  await makeEntry(ben, list, 'Newer still', { sortOrder: 'lowest' });
-  await expect(titles(page).first()).toHaveText('Newer still');
-  await page.mouse.move(0, 0);
-  await expect(titles(page).first()).toBeInViewport({ timeout: 3000 });
-  await makeEntry(ben, list, 'Newest', { sortOrder: 'lowest' });
-  await expect(titles(page).first()).toHaveText('Newest');
-  await expect(titles(page).first()).toBeInViewport();
+  await expect(titles(page)).toHaveText(['One', 'Two', 'Three']);
+  /** Clicks on the row in the first place as soon as it has this title, since Playwright may take too long. */
+  const clickAsSoonAsFirst = (title: string) =>
+    page.evaluate(async (wanted) => {
+      const place = document.querySelector('.tavrin-grouped-list-entries__row')!.getBoundingClientRect();
+      const findFirst = () => document.elementFromPoint(place.left + 100, place.top + 15) as HTMLElement;
+      while (!findFirst().closest('[role="row"]')?.textContent?.includes(wanted)) await new Promise(requestAnimationFrame);
+      findFirst().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+    }, title);
+
+  let clicked = clickAsSoonAsFirst('Zero');
+  await makeEntry(ben, list, 'Zero', { sortOrder: 'lowest' });
+  await clicked;
+  // a card opens in less time
+  await page.waitForTimeout(500);
+  await expect(details(page)).toBeHidden();
+  await titles(page).getByText('Zero').click();
+  await expect(details(page)).toContainText('Zero');
+  await page.keyboard.press('Escape');
+
+  // Ben was the last to change this entry
+  clicked = clickAsSoonAsFirst('One');
+  await page.keyboard.press('Alt+ArrowDown');
+  await clicked;
+  await expect(details(page)).toContainText('One');
 });
 
 /** The rows in the middle of the pane. Contains null where no row is rendered. */

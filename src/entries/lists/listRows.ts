@@ -6,6 +6,9 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { EntryRow } from './rows';
 
+/** Nobody reacts to a moved row in less than this time in milliseconds. */
+const reactionTime = 400;
+
 const cardMarkup = `<tavrin-badge
   list="listsById$.getValue()[row$.getValue().listEntry.listId]"
   list-entry="row$.getValue().listEntry"
@@ -61,6 +64,17 @@ module('tavrin.viewModi')
         const markAsUsed = ({ target }: Event) => (target as Element).closest('[role="row"]')?.setAttribute('tav-no-recycle', '');
         for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
           pane.addEventListener(type, markAsUsed, { capture: true, passive: true });
+
+        /** The click was meant for the row that was in this place before somebody else's change. */
+        function stopMisdirectedClick(event: MouseEvent) {
+          const element = (event.target as Element).closest<HTMLElement>('[role="row"]');
+          const row: EntryRow | undefined = element ? jQuery(element).data('row') : undefined;
+          // do not block clicks by keyboard or script
+          if (event.detail === 0 || row?.movedAt === undefined || event.timeStamp - row.movedAt > reactionTime) return;
+          event.preventDefault();
+          event.stopImmediatePropagation();
+        }
+        pane.addEventListener('click', stopMisdirectedClick, true);
 
         const observer = new ResizeObserver((changes) => {
           const heights = changes.flatMap(({ target, borderBoxSize }) => {

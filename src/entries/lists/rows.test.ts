@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { findRenderedRows, planLoading } from './rows';
-import { findAddedByOthers } from './steadyRows';
+import { buildRows, findRenderedRows, noteMoves, planLoading } from './rows';
 
 const range = ([first, last]: number[]) => ({ first, last });
 
@@ -27,18 +26,18 @@ test.each([
   expect(planLoading(range(visible), range(loaded), 50_000)).toEqual(expected);
 });
 
-test('finds the rows that others have added in front of others', () => {
-  const rows = (...names: string[]) =>
-    names.map((key, index) => {
-      const listEntry = key.startsWith('title') ? undefined : { created_by: key.startsWith('own') ? 1 : 2 };
-      return { key, type: 'listEntry', groupId: null, index: index + 10, listEntry };
-    });
-  const find = (now: string[], last: string[]) => findAddedByOthers(rows(...now) as never, rows(...last) as never, 1);
-  expect(find(['x', 'y', 'a', 'b'], ['a', 'b'])).toEqual({ first: 10, count: 2 });
-  expect(find(['a', 'title', 'x', 'b'], ['a', 'b']), 'a group').toEqual({ first: 11, count: 2 });
-  expect(find(['own x', 'a', 'b'], ['a', 'b']), 'added by the user').toBeUndefined();
-  expect(find(['a', 'b', 'x'], ['a', 'b']), 'added at the end').toBeUndefined();
-  expect(find(['x', 'b', 'c'], ['a', 'b']), 'another filter').toBeUndefined();
-  expect(find(['a', 'b'], []), 'the first ones').toBeUndefined();
-  expect(find(['a', 'b'], ['a', 'b']), 'only another value').toBeUndefined();
+test('notes which rows somebody else has just moved', () => {
+  let last = buildRows([]);
+  /** Returns when each row was moved by others. */
+  const show = (names: string, time?: number, skipped = 0) => {
+    const rows = buildRows([{ id: null, listEntries: [...names].map((uuid) => ({ uuid })) as never }], skipped);
+    noteMoves(rows, last, time);
+    last = rows;
+    return rows.map(({ movedAt }) => movedAt);
+  };
+  expect(show('abcd')).toEqual([undefined, undefined, undefined, undefined]);
+  expect(show('acd', 5), 'somebody removes b').toEqual([undefined, 5, 5]);
+  expect(show('acdx', 7), 'and adds x at the end').toEqual([undefined, 5, 5, 7]);
+  expect(show('acx'), 'the user removes d').toEqual([undefined, 5, undefined]);
+  expect(show('cxe', undefined, 1), 'the user jumps to a later part of the list').toEqual([5, undefined, undefined]);
 });

@@ -24,6 +24,8 @@ export interface EntryRow {
   uuid?: Uuid;
   groupId: unknown;
   index: number;
+  /** When somebody else's change has put the row in its present place, in milliseconds like `event.timeStamp`. */
+  movedAt?: number;
 }
 
 /** Groups with a number as id come first if their order is otherwise equal. */
@@ -63,6 +65,15 @@ export function buildRows(groups: readonly EntryGroupDescription[], skipped = 0)
     }
   }
   return rows;
+}
+
+/** Notes which rows have another place than before. `time` is undefined if the user has moved them, or loaded more. */
+export function noteMoves(rows: readonly EntryRow[], last: readonly EntryRow[], time: number | undefined) {
+  const skipped = last[0]?.index ?? 0;
+  for (const row of rows) {
+    const former = last[row.index - skipped];
+    row.movedAt = former?.key === row.key ? former.movedAt : time;
+  }
 }
 
 interface Range {

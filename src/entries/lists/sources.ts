@@ -7,7 +7,7 @@ import type { EntrySource, FilterTree, List, ListElement, ListEntry, OrderTerm, 
 import { withRenumbered } from '../../shared/utils/entries/renumbering';
 import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/utils/entries/sorting';
 import { dependsOnDay, getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
+import { makeLoadedEntries } from './loadedEntries';
 
 /** A list whose entries are shown, with the host's filter and sorting for it. */
 export interface Source extends EntrySource {
@@ -26,12 +26,16 @@ interface Options {
 }
 
 /** Loads the entries of the sources in pages, and keeps them up to date with the store's events for each list. */
-export function followSources({ $injector, scope, sources$, listsById$, listElementsPerList$, onLiveChange }: Options): LoadedEntries {
+export function followSources({ $injector, scope, sources$, listsById$, listElementsPerList$, onLiveChange }: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const { currentUser } = $injector.get('AuthenticationService');
   const userTags = $injector.get('TavrinUserTagsService');
   const utils = $injector.get('utils');
   const elementcategories = () => Object.values(TavrinStore.getEcMap());
+
+  /** True while a change that only others have made is applied. */
+  let isChangedByOthers = false;
+  const isByOther = ({ deprecated_by, updated_by }: ListEntry) => (deprecated_by ?? updated_by) !== currentUser?.id;
 
   let sorting: EntrySortingHandler | undefined;
   const forgetSorting = () => {
@@ -111,7 +115,11 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
           onLiveChange();
           const ofList = loaded.entries$.getValue().filter((entry) => entry.listId === listId);
           const changes = withRenumbered(event, ofList);
+          // the user's own change may include entries that somebody else was the last to edit, such as subtasks
+          const entries = [event.added, event.changed, event.removed].flatMap((ofKind) => ofKind ?? []);
+          isChangedByOthers = entries.length > 0 && entries.every(isByOther);
           loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
+          isChangedByOthers = false;
         }),
         entries.onReloadNeeded(reload),
         ...(asksForTags ? [followTags(source)] : []),
@@ -129,5 +137,5 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
   );
   onScopeEnd(scope, loaded.destroy);
   follow();
-  return loaded;
+  return { ...loaded, isChangedByOthers: () => isChangedByOthers };
 }

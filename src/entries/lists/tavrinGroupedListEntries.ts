@@ -16,9 +16,8 @@ import { makeKeyboardSelection } from './keyboardSelection';
 import { followListFacts } from './listFacts';
 import { makeRenderedRows } from './renderedRows';
 import { makeReordering } from './reordering';
-import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries } from './rows';
+import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries, noteMoves } from './rows';
 import { followSources, type Source } from './sources';
-import { keepRowsSteady } from './steadyRows';
 
 type OfList = { list: List; listElements: ListElement[] };
 type OfEntry = OfList & { listEntry: ListEntry };
@@ -195,7 +194,13 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           });
         },
       );
-      const rows$ = computed($scope, [groups$], (groups) => buildRows(groups, loaded.getSkipped()));
+      let lastRows: readonly EntryRow[] = [];
+      const rows$ = computed($scope, [groups$], (groups) => {
+        const rows = buildRows(groups, loaded.getSkipped());
+        noteMoves(rows, lastRows, loaded.isChangedByOthers() ? performance.now() : undefined);
+        lastRows = rows;
+        return rows;
+      });
       /** Among the loaded entries, only those with a group have a row. */
       const rowCount$ = computed($scope, [loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
       const sortedListEntriesAfterGrouping$ = computed($scope, [rows$], (rows) =>
@@ -212,14 +217,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const rendered = makeRenderedRows({ scope: $scope, $injector, element: $element, rows$, rowCount$, getSkipped: loaded.getSkipped });
       const { scroller, forceRerender } = rendered;
       loading.loadWhatComesIntoView({ ...rendered, rows$, rowCount$ });
-
-      keepRowsSteady({
-        scope: $scope,
-        rows$,
-        scroller,
-        getUserId: () => $injector.get('AuthenticationService').getCurrentUserId(),
-        findPane: () => findScrollContainer()[0],
-      });
 
       const readyToRender$ = computed(
         $scope,

@@ -13,6 +13,7 @@ import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './sub
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
+  writtenBy,
   _markNewVersionAsUpdated,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
@@ -45,11 +46,14 @@ export function makeCreateDeprecateRestore({
     const { listId, uuid } = identifiers;
     const values = withElementDefaults(entryPrototype, listElementsOf(data, listId));
     const user = CURRENT_USER.get(data, {});
-    const author = user && {
-      ...{ created_by: user.id, created_by_displayname: user.displayname },
-      ...{ updated_by: user.id, updated_by_displayname: user.displayname },
+    const author = user && { created_by: user.id, created_by_displayname: user.displayname };
+    const entry: Entry = {
+      ...author,
+      ...writtenBy(data),
+      ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
+      listId,
+      uuid,
     };
-    const entry: Entry = { ...author, ...computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values), listId, uuid };
     for (const element of getElementsOfCategory(data, listId, 'Subentries')) entry[treeKeysOf(element).connected] ??= false;
     return entry;
   }

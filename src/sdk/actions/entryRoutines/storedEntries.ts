@@ -8,13 +8,19 @@ type EntryAction = Required<ActionDefinition<EntryIdentifiers, unknown, EntryCha
 
 /** Writes entries to the tree. Every optimistic change of an entry uses this. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
-  const { LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
+  const { CURRENT_USER, LIST_ENTRY, LIST_ENTRIES } = resourceHandlers;
 
   /** Returns all entries of a list. This copies the list, so use `findEntry` for single entries. */
   const entriesOf = (data: StateTree, listId: number): Record<Uuid, Entry> =>
     (LIST_ENTRIES.get(data, { listId }) ?? {}) as Record<Uuid, Entry>;
   const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined =>
     LIST_ENTRY.get(data, { listId, uuid }) as Entry | undefined;
+
+  /** Records who changed an entry. Like the server, used for the entry that the user has changed, not for side effects on others. */
+  function writtenBy(data: StateTree): Partial<Entry> {
+    const user = CURRENT_USER.get(data, {});
+    return user ? { updated_by: user.id, updated_by_displayname: user.displayname } : {};
+  }
 
   /** Null removes the entry. */
   const storeEntry = (data: StateTree, { listId, uuid }: EntryIdentifiers, entry: Entry | null): StateTree =>
@@ -99,6 +105,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   return {
     entriesOf,
     findEntry,
+    writtenBy,
     storeEntry,
     replaceEntries,
     _markNewVersionAsUpdated,

@@ -184,6 +184,7 @@ export default (tools: FamilyTools) => {
         const values = valuesOfCell(data, listId, payload);
         const updatedListEntry: Entry = {
           ...oldListEntry,
+          ...routines.writtenBy(data),
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
           sortOrder: move.sortOrder,
         };

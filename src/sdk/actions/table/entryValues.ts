@@ -193,6 +193,7 @@ export default (tools: FamilyTools) => {
         if (!oldListEntry) return data;
         const updatedListEntry: Entry = {
           ...oldListEntry,
+          ...routines.writtenBy(data),
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, payload),
         };
         routines._markNewVersionAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
