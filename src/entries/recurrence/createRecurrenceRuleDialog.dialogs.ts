@@ -131,9 +131,7 @@ const makeController = ({ list, elements, entry, dateElement }: Options, support
         getFrequencyDispalyString,
         formatDate: (date: Moment) => date.format(DateControlService.getFormat('date')),
         toggleWeekday: (weekday: Weekday) => selectedWeekdays$.setValue(xor(selectedWeekdays$.getValue(), [weekday])),
-        setUntilDate({ date }: DateEditResult) {
-          if (date && moment(date).isSameOrAfter(getEarliestEnd())) untilDate$.setValue(moment(date));
-        },
+        setUntilDate: ({ date }: DateEditResult) => date && untilDate$.setValue(moment(date)),
         setDateElement(element: ListElement | null) {
           if (!element) return;
           if (!dateElements.some(({ uuid }) => uuid === element.uuid)) dateElements.push(element);
