@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { decimalFormats } from '../../shared/constants/formats';
 import type { ListElement } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
@@ -13,6 +14,17 @@ import {
 } from './clipboardValues';
 
 const formats: UserFormats = { getFormat: (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD') };
+
+test('numbers and formula results are copied as the user writes them', () => {
+  for (const [categoryName, part] of [
+    ['Number', 'number'],
+    ['Formula', 'value'],
+  ] as const) {
+    const listElement = makeElement(categoryName);
+    const cell = { listElement, categoryName, listEntry: makeEntry(1, toEntryValues(listElement, { [part]: 1.125 })) };
+    expect(toClipboardText(cell, { ...formats, decimalFormat: decimalFormats.DECIMAL_COMMA })).toBe('1,125');
+  }
+});
 
 test('other applications get one line per cell, and text with line breaks stays in its row', () => {
   expect(toClipboardLines(['R&D', 'a "b"\nc', ''])).toBe('R&D\n"a ""b""\nc"\n');

@@ -15,11 +15,6 @@ export interface Cell {
   categoryName: ElementCategoryName;
 }
 
-const copiedAsText: Partial<Record<ElementCategoryName, 'link' | 'value'>> = {
-  Link: 'link',
-  Formula: 'value',
-};
-
 /** The format for pasting within this app. Other applications get plain text. */
 const OWN_TYPE = 'application/x-tavrin-values+json';
 const ownParts: Partial<Record<ElementCategoryName, ValuePart[]>> = {
@@ -56,15 +51,18 @@ function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat
 /** Returns the plain text for other applications. Empty if there is nothing to copy. */
 export function toClipboardText(cell: Cell, { getFormat, decimalFormat }: UserFormats): string {
   const { listEntry, listElement, categoryName } = cell;
-  const part = copiedAsText[categoryName];
-  if (part) return String(getEntryValue(listEntry, listElement, part) ?? '');
   switch (categoryName) {
     case 'Textfield': {
       const text = getEntryValue(listEntry, listElement, 'text') ?? '';
       return isFormatted(cell) ? htmlToLines(text) : text;
     }
+    case 'Link':
+      return getEntryValue(listEntry, listElement, 'link') ?? '';
     case 'Number':
-      return toNumberInput(getEntryValue(listEntry, listElement, 'number'), decimalFormat);
+    case 'Formula': {
+      const number = getEntryValue(listEntry, listElement, categoryName === 'Number' ? 'number' : 'value');
+      return toNumberInput(number, decimalFormat);
+    }
     case 'Date':
       return describeDate(cell, getFormat);
     case 'Categories': {
