@@ -6,7 +6,7 @@ import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
 import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { toNumberInput } from '../../src/shared/utils/numbers';
-import { findDecimalFormat, readWrittenNumber } from '../../src/shared/utils/readNumbers';
+import { findDecimalFormat, findUnit, readWrittenNumber } from '../../src/shared/utils/readNumbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
 import { splitNames } from '../../src/shared/utils/splitNames';
 import { readYesNo } from '../../src/shared/utils/yesNo';
@@ -116,9 +116,10 @@ function makeConversion(
     case 'Link':
       return convertOne((link) => ({ link }));
     case 'Number': {
-      const format = findDecimalFormat(column, settings().decimalFormat, target);
+      const format = findDecimalFormat(column, settings().decimalFormat);
+      const unit = findUnit(column);
       return convertOne((text) => {
-        const number = readWrittenNumber(text, format, target);
+        const number = readWrittenNumber(text, format, target, unit);
         return number === undefined ? undefined : { number };
       });
     }

@@ -70,7 +70,7 @@ function numberColumn(cells: readonly string[], { settings }: Reader, name: stri
   const symbol = findSymbol(cells[0]);
   const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
   const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
-  const format = findDecimalFormat(cells, settings.decimalFormat, { elementData });
+  const format = findDecimalFormat(cells, settings.decimalFormat);
   const hasCodes = areCodes(cells, name);
   return {
     category: 'Number',

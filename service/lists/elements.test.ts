@@ -184,7 +184,7 @@ it('converts only the values that fit, and counts the others in advance', async 
     ['later'],
     [false, false, true, true, null],
   ]);
-  expect(await convert(['1.234', '1.234,50', '12 kg', '10:30'], 2, 'number')).toEqual([1, ['10:30'], [1234, 1234.5, 12, null]]);
+  expect(await convert(['1.234', '1.234,50', '10k', '10:30'], 2, 'number')).toEqual([2, ['10k', '10:30'], [1234, 1234.5, null, null]]);
   const { id } = await ask(ada, 'GET', 'users/me');
   expect(await convert(['Ada', 'Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id], [id]]]);
   expect(await convert(['Ada, Gone'], 14, 'persons')).toEqual([1, ['Gone'], [[id]]]);

@@ -3,6 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
+import type { ListElement } from '../../shared/records';
 import { toNumberInput } from '../../shared/utils/numbers';
 import { readNumberInput } from '../../shared/utils/readNumbers';
 import { isInModus } from './isTermActive';
@@ -17,11 +18,13 @@ lazyModule('tavrin.controls.filter').directive(
       const editor = connectTermEditor(scope, attributes);
       const { filterTerm } = editor;
       const { decimalFormat } = AuthenticationService.getUserSettings();
+      const { currencyFormat } = (filterTerm.element as ListElement | undefined)?.elementData ?? {};
 
       const bound = isInModus(filterTerm, LESS_OR_EQUAL) ? filterTerm.numberTo : filterTerm.numberFrom;
       let number = String(bound ?? '') || null;
       const value$ = ObservableValue<string>(toNumberInput(number, decimalFormat));
-      const read = () => readNumberInput(value$.getValue() ?? '', decimalFormat);
+      // Fractions are also valid for integer fields, since "less than 1.5" makes sense.
+      const read = () => readNumberInput(value$.getValue() ?? '', decimalFormat, { elementData: { currencyFormat } });
       const isValid$ = computed(scope, [value$], () => read() !== undefined);
 
       const write = () =>
@@ -31,7 +34,6 @@ lazyModule('tavrin.controls.filter').directive(
         });
       let numberBeforeTyping = number;
       function onChange() {
-        // Fractions are also valid for integer fields, since "less than 1.5" makes sense.
         const typed = read();
         // Terms use a decimal point, regardless of the user's format. "1:30" is not valid, but began with a 1.
         const next = typed === undefined ? numberBeforeTyping : typed === null ? null : String(typed);

@@ -122,7 +122,7 @@ test.each([
   ['Date', '01.02.2030', { date: '2030-02-01', hasTime: false }],
   ['Date', '2030-02-01', { date: '2030-02-01', hasTime: false }],
   ['Number', '25 900,00', { number: 25900 }],
-  ['Number', '3 apples', { number: 3 }],
+  ['Number', '3 apples', undefined],
   ['Number', '1.2.3', undefined],
   ['Date', '01.02.2030 - 03.02.2030', { date: '2030-02-01', endDate: '2030-02-03', hasTime: false }],
   ['Date', '{"a":1}', undefined],

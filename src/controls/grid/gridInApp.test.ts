@@ -162,7 +162,8 @@ test('tavrinValuesCopyAndPaste copies the value of the selected cell, and pastes
   await expect.poll(() => send('copy', 'Number').getData('text/plain')).toBe('5');
 
   const copiedDate = send('copy', 'Date');
-  send('paste', 'Number', '12abc');
+  send('paste', 'Number', '12');
+  send('paste', 'Number', '15abc');
   send('paste', 'Number', '{"number":7}');
   send('paste', 'Date', '2032-01-02');
   await stored('Date', 'date').toBe('2032-01-02');

@@ -7,7 +7,7 @@ import { findColumnFormats, type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME 
 type Category = keyof typeof VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
 const element = { uuid: 'f', elementData: { currencyFormat: { symbol: '€', decimal_digits: 2 } } };
 const parse = (category: Category, value: string, settings: Settings = {}, column = [value]) =>
-  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element, value, formats: findColumnFormats(category, element, column, settings) });
+  VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[category]!({ element, value, formats: findColumnFormats(category, column, settings) });
 /** March 2026 in the time zone of the device. */
 const at = (day: number, hour: number, minute: number) => new Date(2026, 2, day, hour, minute).toISOString();
 
@@ -56,8 +56,7 @@ test.each<[Category, string, object | null, Settings?]>([
 test('a field with formatted texts keeps the lines and characters of a plain cell, and the formatting of an exported one', () => {
   const notes = { uuid: 'f', businessData: { textType: 'html' } };
   const read = (value: string) =>
-    VALUE_PARSER_BY_ELEMENTCATEGORY_NAME.Textfield!({ element: notes, value, formats: findColumnFormats('Textfield', notes, [], {}) })!
-      .f_text;
+    VALUE_PARSER_BY_ELEMENTCATEGORY_NAME.Textfield!({ element: notes, value, formats: findColumnFormats('Textfield', [], {}) })!.f_text;
   expect(read('a <b\r\n\nc')).toBe('<div>a &lt;b</div>\n<div><br></div>\n<div>c</div>');
   expect(read('<div>a <b>b</b></div>')).toBe('<div>a <b>b</b></div>');
 });
@@ -65,7 +64,7 @@ test('a field with formatted texts keeps the lines and characters of a plain cel
 test('all dates and numbers of a column are read in the same format', () => {
   const dates = ['05/03/2026', '13/03/2026', '01/02/2026', 'March 4, 2026'];
   expect(dates.map((value) => parse('Date', value, {}, dates)!.f_date)).toEqual(['2026-03-05', '2026-03-13', '2026-02-01', '2026-03-04']);
-  const numbers = ['1.234', '1.234,50', '3,5 h'];
+  const numbers = ['1.234 h', '1.234,50 h', '3,5 h'];
   expect(numbers.map((value) => parse('Number', value, {}, numbers)!.f_number)).toEqual([1234, 1234.5, 3.5]);
 });
 

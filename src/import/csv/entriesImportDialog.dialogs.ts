@@ -129,7 +129,7 @@ const makeController = (listId: number) =>
       const parserOf = memoize(
         (element: ListElement, formats: ColumnFormats) =>
           memoize((value: string) => VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[categoryNameOf(element)]!({ element, value, formats })),
-        ({ uuid, elementcategory }, { dateOrder, decimalFormat }) => `${uuid} ${elementcategory} ${dateOrder} ${decimalFormat}`,
+        ({ uuid, elementcategory }, formats) => `${uuid} ${elementcategory} ${Object.values(formats)}`,
       );
       const result$ = ObservableValue(buildEntries([], []));
       const readingCells$ = ObservableValue<boolean>(false);
@@ -147,7 +147,7 @@ const makeController = (listId: number) =>
           return {
             elementUUID: element.uuid,
             index,
-            parse: parserOf(element, findColumnFormats(categoryNameOf(element), element, cellsOf(element), { ...settings, ...formats })),
+            parse: parserOf(element, findColumnFormats(categoryNameOf(element), cellsOf(element), { ...settings, ...formats })),
           };
         });
         const results = [];

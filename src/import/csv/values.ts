@@ -11,7 +11,7 @@ import { type DateOrder, findDateOrder, readWrittenDate } from '../../shared/uti
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
-import { findDecimalFormat, readWrittenNumber } from '../../shared/utils/readNumbers';
+import { findDecimalFormat, findUnit, readWrittenNumber } from '../../shared/utils/readNumbers';
 import { htmlToLines, isFormattedText, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
@@ -22,17 +22,15 @@ type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'busine
 export interface ColumnFormats {
   dateOrder: DateOrder;
   decimalFormat: number;
+  unit: string;
 }
 
-export function findColumnFormats(
-  category: ElementCategoryName,
-  element: CellElement,
-  cells: readonly string[],
-  settings: Settings,
-): ColumnFormats {
+export function findColumnFormats(category: ElementCategoryName, cells: readonly string[], settings: Settings): ColumnFormats {
+  const numbers = category === 'Number' ? cells : [];
   return {
     dateOrder: findDateOrder(category === 'Date' ? cells : [], settings.dateFormat),
-    decimalFormat: findDecimalFormat(category === 'Number' ? cells : [], settings.decimalFormat, element),
+    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
+    unit: findUnit(numbers),
   };
 }
 
@@ -65,7 +63,7 @@ export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategor
     return { [entryValueKey(element, 'text')]: isFormattedText(text) ? text : toTextOfType(text, element.businessData?.textType) };
   },
   Number({ element, value, formats }) {
-    const number = readWrittenNumber(value, formats.decimalFormat, element);
+    const number = readWrittenNumber(value, formats.decimalFormat, element, formats.unit);
     return number === undefined ? null : { [entryValueKey(element, 'number')]: number };
   },
   Date({ element, value, formats: { dateOrder } }) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { decimalFormats } from '../constants/formats';
-import { findDecimalFormat, readNumberInput, readWrittenNumber } from './readNumbers';
+import { findDecimalFormat, findUnit, readNumberInput, readWrittenNumber } from './readNumbers';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 const wholeNumbers = { elementData: { format: { name: 'integer' } } };
@@ -12,25 +12,49 @@ test.each<[string[], number, number]>([
   [['1.234', 'soon'], DECIMAL_COMMA, DECIMAL_COMMA],
 ])('a column of numbers like %j has one decimal format', (texts, own, format) => expect(findDecimalFormat(texts, own)).toBe(format));
 
-test('a number is read with its unit, and never cut', () => {
-  const texts = ['12 kg', '12 m2', "1'234.50", '1.5E+3', '-7 %', '3,5 h', '5h30', '10:30', '1-2', ''];
-  const numbers = [12, 12, 1234.5, 1500, -7, undefined, undefined, undefined, undefined, undefined];
-  expect(texts.map((text) => readWrittenNumber(text, DECIMAL_POINT, {}))).toEqual(numbers);
-  expect(['8.9', '8.0'].map((text) => readWrittenNumber(text, DECIMAL_POINT, wholeNumbers))).toEqual([undefined, 8]);
+test('a number is never cut, and loses its unit only if all numbers of the column have the same', () => {
+  const read = (texts: string[], element = {}) =>
+    texts.map((text) => readWrittenNumber(text, findDecimalFormat(texts, DECIMAL_POINT), element, findUnit(texts)));
+  expect(read(["1'234.50", '1.5E+3', '-7 %', '12 kg', '10:30', '1-2', ''])).toEqual([
+    1234.5,
+    1500,
+    -7,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
+  expect(read(['12 m2', '3.5 m2', 'none'])).toEqual([12, 3.5, undefined]);
+  expect([read(['12 kg', '500 g']), read(['10k', '25k']), read(['5h30', '3 h'])].flat()).toEqual(Array(6).fill(undefined));
+  expect(read(['8.9', '8.0'], wholeNumbers)).toEqual([undefined, 8]);
 });
 
-test('a number is read as it is typed or pasted', () => {
-  const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€', code: 'EUR', name: 'Euro' } } };
+test('a number is read as it is typed or pasted, beside a percent sign or the currency of the field', () => {
+  const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } };
   const cases: [string, number | null | undefined, object?][] = [
     ['25 900,00', 25900],
     ['1.234', 1234],
     ['1,234.56', 1234.56],
-    ['3,5 h', 3.5],
+    ['1,5E+10', 15e9],
     ['\u22127,5', -7.5],
+    ['１，２３４．５', 1234.5],
+    ['￥１２０', 120],
+    ['12²', undefined],
+    ['12 %', 12],
     ['8,9', 8, wholeNumbers],
-    ['€ 1.250,50', 1250.5, euros],
-    ['12 EUR', 12, euros],
+    ['-€ 1.250,50', -1250.5, euros],
+    ['12 eur', 12, euros],
+    ['100 USD', undefined, euros],
+    ['$100', undefined, euros],
+    ['12€50', undefined, euros],
+    ['50 ct', undefined, euros],
+    ['12 EUR', undefined],
+    ['10k', undefined],
+    ['25 Tsd.', undefined],
+    ['45 min', undefined],
+    ['12,50 S', undefined],
     [' ', null],
+    ['€', undefined, euros],
     ['1:30', undefined],
     ['120; 250', undefined],
   ];

@@ -1,59 +1,76 @@
 /** Reads numbers that were typed, pasted, imported or converted. */
-import { decimalFormats } from '../constants/formats';
+import { currencies, decimalFormats } from '../constants/formats';
 import type { ListElement } from '../records';
 import { getDecimalPattern, parseNumberFromInput, readNumberIn } from './numbers';
+import { toHalfWidth } from './texts/toHalfWidth';
 
 type NumberElement = { elementData?: Partial<ListElement['elementData']> | null };
 
+/** Splits a text such as "€ -12.50" or "12 kg" into its digits with their sign, and what stands in front of them and behind. */
+export function splitNumber(text: string) {
+  // web pages write the minus as a character of its own
+  const plain = toHalfWidth(text).replace('\u2212', '-');
+  const [, before, digits, after] = /^([^\d.,]*)([\d\s.,'’]*)(.*)$/s.exec(plain)!;
+  const sign = /[+-]/.exec(before)?.[0] ?? '';
+  return { digits: sign + digits.trim(), before: before.replace(sign, '').trim(), after: after.trim() };
+}
+
+/** The only units that are left out without a question, because they do not change the number. */
+const measures = ['kg', 'g', 'm', 'm²', 'm2', 'km', 'l', 'h', '°C'];
+
+/** Returns the measure that stands behind all numbers of a column, or an empty text. */
+export function findUnit(texts: readonly string[]): string {
+  const parts = texts.map(splitNumber).filter(({ digits }) => /\d/.test(digits));
+  const unit = parts[0]?.after ?? '';
+  return measures.includes(unit) && parts.every(({ after }) => after === unit) ? unit : '';
+}
+
 /**
- * Returns the digits of a text such as "€ 12.50" or "12 kg". Other texts with more digits behind the number, such as "10:30", are no
- * number.
+ * Returns the digits of a number, which may stand beside a percent sign, the unit of its column, or the field's currency. "10k", "50 ct" and
+ * "100 USD" in a field for euros are other numbers than their digits.
  */
-function getDigits(written: string, { elementData }: NumberElement): string | undefined {
-  const text = written.replace(elementData?.currencyFormat?.symbol || /[$€£¥]/, '').trim();
-  const [, digits, unit] = /^([\s\d.,'’+-]*)(.*)$/s.exec(text) ?? [];
-  return !unit || /^[\p{L}\p{Sc}%°](?:\D|(?<=m)[23])*$/u.test(unit) ? digits : undefined;
+function getDigits(text: string, { elementData }: NumberElement, unit = ''): string | undefined {
+  const { digits, before, after } = splitNumber(text);
+  const symbol = elementData?.currencyFormat?.symbol;
+  const code = currencies.find((currency) => currency.symbol === symbol)?.code;
+  const isCurrency = (sign: string) =>
+    symbol ? [symbol, code].some((name) => name?.toLowerCase() === sign.toLowerCase()) : /^[$€£¥]$/.test(sign);
+  const isHarmless = (!before || isCurrency(before)) && (!after || after === '%' || after === unit || isCurrency(after));
+  return isHarmless ? digits : undefined;
 }
 
 /**
  * Returns the decimal format of a column of numbers: the user's own, unless more of them are only valid in the other one. So "1.234"
  * beside "1.234,50" is the same number for all users.
  */
-export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown, element: NumberElement = {}): number {
+export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown): number {
   const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
   const own = Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
   const other = own === DECIMAL_COMMA ? DECIMAL_POINT : DECIMAL_COMMA;
   let balance = 0;
   for (const text of texts) {
-    const digits = getDigits(text, element) ?? '';
+    const { digits } = splitNumber(text);
     const [isOwn, isOther] = [own, other].map((format) => readNumberIn(format, digits) !== undefined);
     if (isOwn !== isOther) balance += isOwn ? 1 : -1;
   }
   return balance < 0 ? other : own;
 }
 
-/** Reads a number, also with a unit. Does not cut decimals for a field of whole numbers, so they are not valid there. */
-export function readWrittenNumber(text: string, format: number, element: NumberElement): number | undefined {
+/** Reads a number of a column with this unit. Does not cut decimals for a field of whole numbers, so they are not valid there. */
+export function readWrittenNumber(text: string, format: number, element: NumberElement, unit?: string): number | undefined {
   // spreadsheets write very large and small numbers as 1.5E+10
-  const isScientific = /^\s*[+-]?\d+(?:\.\d+)?e[+-]?\d{1,3}\s*$/i.test(text);
-  const digits = isScientific ? undefined : getDigits(text, element);
-  const number = isScientific ? Number(text) : digits && readNumberIn(format, digits);
+  const isScientific = /^\s*[+-]?\d+(?:[.,]\d+)?e[+-]?\d{1,3}\s*$/i.test(text);
+  const digits = isScientific ? undefined : getDigits(text, element, unit);
+  const number = isScientific ? Number(text.replace(',', '.')) : digits && readNumberIn(format, digits);
   if (typeof number !== 'number' || !Number.isFinite(number)) return undefined;
   return element.elementData?.format?.name === 'integer' && !Number.isInteger(number) ? undefined : number;
 }
 
-/**
- * Reads a number that a user types or pastes, also with a unit. Returns null for an empty text, and undefined for any other that is not a
- * number.
- */
+/** Reads a number that a user types or pastes. Returns null for an empty text, and undefined for any other that is not a number. */
 export function readNumberInput(typed: string, decimalFormat: unknown, element: NumberElement = {}): number | null | undefined {
-  // web pages write the minus as a character of its own
-  const text = typed
-    .replace(element.elementData?.currencyFormat?.symbol ?? '', '')
-    .replace('\u2212', '-')
-    .trim();
-  if (!text) return null;
-  const format = findDecimalFormat([text], decimalFormat, element);
-  if (!getDecimalPattern().test(text)) return readWrittenNumber(text, format, element);
-  return parseNumberFromInput({ decimalFormat: format, numberInput: text, listElement: element }) ?? undefined;
+  if (!typed.trim()) return null;
+  const format = findDecimalFormat([typed], decimalFormat);
+  const digits = getDigits(typed, element);
+  if (!digits || !getDecimalPattern().test(digits)) return readWrittenNumber(typed, format, element);
+  return parseNumberFromInput({ decimalFormat: format, numberInput: digits, listElement: element }) ?? undefined;
 }
