@@ -12,7 +12,7 @@ import { type DefaultName, defaultName } from '../lists/defaultNames';
 import { systemFields } from '../lists/elementChanges';
 import { categoryIdOf } from '../lists/elements';
 import { makeList } from '../lists/lists';
-import { type ColumnType, proposeTypes, textColumn, titleColumn } from './csvColumns';
+import { type ColumnType, codeColumn, proposeTypes, textColumn, titleColumn } from './csvColumns';
 
 const MAXIMAL_COLUMNS = 200;
 const MAXIMAL_ROWS = 100_000;
@@ -87,7 +87,9 @@ function readTable(source: CsvSource) {
   const types = proposeTypes(rows, names, { settings, timezone });
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
-  const primary = filled.find((index) => types[index] === textColumn) ?? filled[0] ?? 0;
+  const texts = filled.filter((index) => types[index] === textColumn || types[index] === codeColumn);
+  const hasNames = (index: number) => types[index] === textColumn && rows.every((row) => row[index]?.trim());
+  const primary = (types[texts[0]] === codeColumn ? texts.find(hasNames) : undefined) ?? texts[0] ?? filled[0] ?? 0;
   types[primary] = titleColumn;
   return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };
 }

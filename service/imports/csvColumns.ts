@@ -8,6 +8,7 @@ import { findFileFormats } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
 import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 import { isFormattedText } from '../../src/shared/utils/texts/htmlToLines';
+import { toHalfWidth } from '../../src/shared/utils/texts/toHalfWidth';
 
 /** The values of one field, by suffix. */
 type Values = Record<string, string | number | boolean | null>;
@@ -35,6 +36,9 @@ export const textColumn: ColumnType = {
   read: (cell) => (isFormattedText(cell) ? { text: cell, textType: 'html' } : titleColumn.read(cell)),
 };
 
+/** These texts are no good titles. */
+export const codeColumn: ColumnType = { ...titleColumn };
+
 /**
  * Numbers with leading zeros, phone numbers like "612 345 678" or "491511234567", and numbers with too many digits to be stored exactly stay
  * text.
@@ -56,7 +60,9 @@ const codes: readonly { name: RegExp; digits: RegExp }[] = [
     name: /\b(?:zip|plz|cep)\b|post(?:al)? ?code|postleitzahl|c[oó]d(?:e|ice|igo) postale?|индекс|郵便番号|邮编|邮政编码|우편번호/i,
     digits: /^\d{4,9}$/,
   },
-  { name: /^(?:(?:\p{L}+ )?year|\p{L}*jahr|ann[ée]e|a[ñn]o|anno|год|年|年度|年份|연도|년도)$/iu, digits: /^[12]\d{3}$/ },
+  { name: /^(?:year|jahr|ann[ée]e|a[ñn]o|anno|год|年|年度|年份|연도|년도)$/i, digits: /^[12]\d{3}$/ },
+  // amounts, too, can have such names: "Year of birth", but "Last year"
+  { name: /^(?:(?:year|jahr|ann[ée]e|a[ñn]o|anno|год) .+|\p{L}+ year|\p{L}+jahr)$/iu, digits: /^(?:19|20)\d{2}$/ },
 ];
 
 const areCodes = (cells: readonly string[], column: string) =>
@@ -67,8 +73,11 @@ const findSymbol = (cell: string) =>
   currencies.find(({ symbol }) => cell.startsWith(`${symbol} `) && /\d[.,]\d\d+$/.test(cell))?.symbol ?? /[$€£¥]/.exec(cell)?.[0];
 
 function numberColumn(cells: readonly string[], { settings }: Reader, name: string): ColumnType {
-  const symbol = findSymbol(cells[0]);
-  const digitsOf = (cell: string) => (symbol ? cell.replace(symbol, '') : cell).trim();
+  const symbol = findSymbol(toHalfWidth(cells[0]));
+  const digitsOf = (cell: string) =>
+    toHalfWidth(cell)
+      .replace(symbol ?? '', '')
+      .trim();
   const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
   const format = findDecimalFormat(cells, settings.decimalFormat);
   const hasCodes = areCodes(cells, name);
@@ -96,10 +105,14 @@ function dateColumn(cells: readonly string[], { settings, timezone }: Reader): C
   };
 }
 
+/** Whether a text is a code such as a postcode, an EAN or a phone number. */
+const hasOnlyDigits = (cell: string) => /^\s*\+?\d[\d\s]*$/.test(cell);
+
 export function proposeType(cells: readonly (string | undefined)[], reader: Reader, name = ''): ColumnType {
   const filled = uniq(cells).filter((cell): cell is string => Boolean(cell?.trim()));
   if (!filled.length) return textColumn;
-  return [numberColumn(filled, reader, name), dateColumn(filled, reader)].find(({ read }) => filled.every(read)) ?? textColumn;
+  const type = [numberColumn(filled, reader, name), dateColumn(filled, reader)].find(({ read }) => filled.every(read));
+  return type ?? (filled.every(hasOnlyDigits) ? codeColumn : textColumn);
 }
 
 /** The rows by which the formats of a file are found. */

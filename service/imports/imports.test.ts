@@ -62,7 +62,8 @@ it.each<[string[], string, object]>([
 it.each<[string, string[], string[]]>([
   ['2125550123', ['Phone', 'Work phone', 'Téléphone', 'Customer no.', 'Kundennummer'], ['Budget', 'Smartphones', 'Immobilien', 'Casino']],
   ['10115', ['Zip', 'PLZ', 'Postal code'], ['Postage', 'Invoices']],
-  ['2024', ['Year', 'Baujahr', 'Fiscal year'], ['Hours', 'Costs per year', 'Jahresumsatz']],
+  ['2024', ['Year', 'Baujahr', 'Fiscal year', 'Year of birth'], ['Hours', 'Costs per year', 'Jahresumsatz']],
+  ['1850', ['Year', 'Jahr'], ['Last year', 'Vorjahr', 'Year total']],
 ])('reads %s as a code only in columns whose name says so', (cell, ofCodes, ofNumbers) => {
   const categoryOf = (name: string) => proposeType([cell], { settings: {} }, name).category;
   expect(ofCodes.filter((name) => categoryOf(name) !== 'Textfield')).toEqual([]);
@@ -167,6 +168,8 @@ it('the title is the first column with texts, or else with any values', async ()
   };
   expect(await titlesOf(',Price,Article\n,5,Soap\n,7,Poster')).toEqual(['Soap', 'Poster']);
   expect(await titlesOf(',Price,Count\n,5,1\n,7,2')).toEqual(['5', '7']);
+  expect(await titlesOf('PLZ,Notes,Town\n01067,,Dresden\n50667,old,Cologne')).toEqual(['Dresden', 'Cologne']);
+  expect(await titlesOf('EAN,Notes\n4006381333931,\n4006381333948,sold out')).toEqual(['4006381333931', '4006381333948']);
 });
 
 it('the preview gives all columns unique names, stores nothing, and explains why a text cannot be read', async () => {
