@@ -4,7 +4,7 @@ import { currencies } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
-import { findFileFormats } from '../../src/shared/utils/fileFormats';
+import { type FileSample, findFileFormats } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
 import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 import { isFormattedText } from '../../src/shared/utils/texts/htmlToLines';
@@ -118,7 +118,12 @@ export function proposeType(cells: readonly (string | undefined)[], reader: Read
 /** The rows by which the formats of a file are found. */
 const SAMPLE = 1000;
 
-export function proposeTypes(rows: readonly (readonly string[])[], names: readonly string[], { settings, timezone }: Reader): ColumnType[] {
+export function proposeTypes(
+  rows: readonly (readonly string[])[],
+  names: readonly string[],
+  { settings, timezone }: Reader,
+  file: Pick<FileSample, 'delimiter' | 'firstRow'>,
+): ColumnType[] {
   const propose = (formats: Reader['settings']) =>
     names.map((name, index) =>
       proposeType(
@@ -128,8 +133,9 @@ export function proposeTypes(rows: readonly (readonly string[])[], names: readon
       ),
     );
   const types = propose(settings);
+  const sample = rows.slice(0, SAMPLE);
   const cellsOf = (category: ColumnType['category']) =>
-    rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
-  const ofFile = findFileFormats(cellsOf('Number'), cellsOf('Date'), settings);
-  return isEqual(ofFile, findFileFormats([], [], settings)) ? types : propose(ofFile);
+    types.flatMap((type, index) => (type.category === category ? [sample.flatMap((row) => row[index] || [])] : []));
+  const ofFile = findFileFormats({ ...file, numbers: cellsOf('Number'), dates: cellsOf('Date').flat() }, settings);
+  return isEqual(ofFile, findFileFormats({ firstRow: [], delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
 }

@@ -11,6 +11,7 @@ export interface CsvDelimiter {
 
 export interface CsvParseResult {
   data: string[][];
+  delimiter: string;
   errors: ParseError[];
 }
 

@@ -7,7 +7,7 @@ import { decodeText } from './decodeText';
 export async function parseCsv(input: Blob | string, { encoding, worker: _, ...options }: CsvOptions): Promise<CsvParseResult> {
   const decode = (bytes: ArrayBuffer) => (encoding ? new TextDecoder(encoding).decode(bytes) : decodeText(bytes));
   const text = typeof input === 'string' ? input : decode(await input.arrayBuffer());
-  const { data, errors } = parse<string[]>(text, { ...options, delimiter: options.delimiter || detectDelimiter(text) });
+  const { data, errors, meta } = parse<string[]>(text, { ...options, delimiter: options.delimiter || detectDelimiter(text) });
   // a table with a single column has no delimiter to detect
-  return { data, errors: errors.filter(({ code }) => code !== 'UndetectableDelimiter') };
+  return { data, delimiter: meta.delimiter, errors: errors.filter(({ code }) => code !== 'UndetectableDelimiter') };
 }

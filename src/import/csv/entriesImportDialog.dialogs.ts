@@ -87,7 +87,11 @@ const makeController = (listId: number) =>
         parsingCSV$.setValue(true);
         const parsed =
           file &&
-          (await TavrinCSVService.parse(file, { delimiter, skipEmptyLines: false }).catch((error) => ({ data: [], errors: [error] })));
+          (await TavrinCSVService.parse(file, { delimiter, skipEmptyLines: false }).catch((error) => ({
+            data: [],
+            delimiter: '',
+            errors: [error],
+          })));
         if (own !== latestParse) return;
         parsed$.setValue(parsed && { ...parsed, ...numberRows(parsed.data) });
         parsingCSV$.setValue(false);
@@ -139,9 +143,10 @@ const makeController = (listId: number) =>
         const own = ++latestReading;
         const cellsOf = ({ uuid }: ListElement) => rows.flatMap((row) => row[matching$.getValue()[uuid]!] || []);
         const [numbers, dates] = ['Number', 'Date'].map((name) =>
-          elements.filter((element) => categoryNameOf(element) === name).flatMap(cellsOf),
+          elements.filter((element) => categoryNameOf(element) === name).map(cellsOf),
         );
-        const formats = findFileFormats(numbers, dates, settings);
+        const { data = [], delimiter = '' } = parsed$.getValue() ?? {};
+        const formats = findFileFormats({ firstRow: data[0] ?? [], delimiter, numbers, dates: dates.flat() }, settings);
         const readers = elements.map((element) => {
           const index = matching$.getValue()[element.uuid]!;
           return {
