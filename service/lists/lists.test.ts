@@ -188,4 +188,9 @@ it('a published list is on the home screen and in the search of those who have o
     [vessels.id, loans.id],
     [vessels.id, loans.id],
   ]);
+
+  await ask(ada, 'PUT', `${vessels.path}/visibility`, { visibility: 0 });
+  await ask(ada, 'POST', `workspaces/${vessels.workspaceId}/accesses`, { userUUID: await meet(ada, carl), roleId: 'workspaceAdmin' });
+  const sorted = await ask(carl, 'PUT', `workspaces/${vessels.workspaceId}/lists/sort`, { toSortId: loans.id, beforeAnchorId: -1 });
+  expect(sorted.map(({ id }: any) => id)).toEqual([loans.id]);
 });

@@ -1,7 +1,7 @@
 import { CODES, type List, type ViewType, type Workspace } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
 import { userIdsOf } from '../access/accesses';
-import { grantOf } from '../access/rights';
+import { grantOf, type Holder, isOpened } from '../access/rights';
 import { addAccess } from '../access/store';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
@@ -118,11 +118,17 @@ export function deleteList(list: List): List {
   return list;
 }
 
-/** Returns all lists of a workspace that the caller can see, removed ones included, for responses that replace the client's whole set. */
-export const allVisibleLists = (workspaceId: number) =>
+/**
+ * Returns all lists of a workspace that the holder can see, in their order, removed ones included. Published lists to which others refer open
+ * without their link, but nobody has shared them with the holder.
+ */
+export const allVisibleLists = (holder: Holder, workspaceId: number, condition: { deprecated_at?: null } = {}) =>
   lists
-    .where({ workspaceId })
-    .filter((list) => grantOf(caller().holder, 'list', list.id))
+    .where({ workspaceId, ...condition })
+    .filter((list) => {
+      const grant = grantOf(holder, 'list', list.id);
+      return grant && (!grant.isPublic || isOpened(holder, list));
+    })
     .sort(bySortOrder);
 
 /** Moves a list after another one of its workspace (-1: to the start), and renumbers all of them. */

@@ -1,30 +1,19 @@
 import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
 import { effectiveAccesses, userIdsOf } from '../access/accesses';
-import { grantOf, type Holder, isOpened } from '../access/rights';
+import { grantOf, type Holder } from '../access/rights';
 import { addAccess } from '../access/store';
 import { recordActivity } from '../activity/activities';
 import { contents, removeWith } from '../db/database';
-import { bySortOrder } from '../db/sortOrder';
 import { lists, type StoredUser, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
-import { deleteList } from './lists';
+import { allVisibleLists, deleteList } from './lists';
 import { firstTags } from './resourceTags';
 import { withFormOfSubmitter } from './views';
 
-/**
- * Returns the lists of a workspace that the holder can see, in their order, without removed ones. Published lists to which others refer open
- * without their link, but nobody has shared them with the holder.
- */
-export const visibleLists = (holder: Holder, workspaceId: number) =>
-  lists
-    .where({ workspaceId, deprecated_at: null })
-    .filter((list) => {
-      const grant = grantOf(holder, 'list', list.id);
-      return grant && (!grant.isPublic || isOpened(holder, list));
-    })
-    .sort(bySortOrder);
+/** Returns the lists of a workspace that the holder can see, in their order, without removed ones. */
+export const visibleLists = (holder: Holder, workspaceId: number) => allVisibleLists(holder, workspaceId, { deprecated_at: null });
 
 /** Returns all workspaces and lists that the holder can see. If only a single list is shared, its workspace contains just that list. */
 export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {

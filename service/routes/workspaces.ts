@@ -141,13 +141,13 @@ export default [
     handle: ({ workspace }) => listsOf(workspace as StoredWorkspace),
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/deprecated-lists', 'workspace: getWorkspace', {
-    handle: ({ workspace }) => allVisibleLists(workspace.id).filter((list) => list.deprecated_at),
+    handle: ({ workspace }) => allVisibleLists(caller().holder, workspace.id).filter((list) => list.deprecated_at),
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/lists/sort', 'workspace: reorderListsInWorkspace', {
     body: { toSortId: integer, beforeAnchorId: integer },
     handle({ workspace, body }) {
       sortList(workspace.id, body.toSortId, body.beforeAnchorId);
-      return allVisibleLists(workspace.id);
+      return allVisibleLists(caller().holder, workspace.id);
     },
   }),
 
