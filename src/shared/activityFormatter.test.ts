@@ -85,8 +85,8 @@ test.each<[string | undefined, object, object]>([
   ['ACTIVITIES.USER_ACTIVITIES.COMMENT_ENTRY', { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment }, {}],
   [
     'NOTIFICATIONS.TEXTS.MENTION_ENTRY',
-    { notificationType: notificationTypes.MENTION, listEntryId: 1, senderId: 2, activityMessage: '<i> &lt;' },
-    { sender: 'Unknown User', message: '&lt;i&gt; &amp;lt;' },
+    { notificationType: notificationTypes.MENTION, listEntryId: 1, senderId: 2, activityMessage: '**<i>** &lt; 2 * 3' },
+    { sender: 'Unknown User', message: '&lt;i&gt; &amp;lt; 2 * 3' },
   ],
   [
     'NOTIFICATIONS.TEXTS.REMINDER_OVERDUE_CHECKED',

@@ -10,6 +10,7 @@ import { describeDueDate, getDateDisplayString, getDateFormat, isDayDate } from 
 import { getUniversalMoment } from './utils/dates/universalMoment';
 import { escapeHtml, escapeTyped } from './utils/html';
 import { getFormattedNumberText } from './utils/numbers';
+import { withoutEmphasis } from './utils/plainText';
 import { shorten } from './utils/text';
 import { flag, validateParameters } from './utils/validateParameters';
 
@@ -63,8 +64,10 @@ const entryUpdate = (tail: string) => `UPDATE_ENTRY.${tail}`;
 const toHtml = (text: string | null | undefined, { shortenStrings }: Options, maxLength?: number) =>
   escapeHtml(shortenStrings ? shorten(text, maxLength) : text);
 /** Comments are never stored with escaped characters. */
-const commentToHtml = (text: string | null | undefined, { shortenStrings }: Options, maxLength?: number) =>
-  escapeTyped((shortenStrings ? shorten(text, maxLength) : text) ?? '');
+function commentToHtml(comment: string | null | undefined, { shortenStrings }: Options, maxLength?: number) {
+  const text = withoutEmphasis(comment ?? '');
+  return escapeTyped(shortenStrings ? shorten(text, maxLength) : text);
+}
 const toHtmlValues = (texts: Record<string, string | null | undefined>, options: Options) =>
   mapValues(texts, (text) => toHtml(text, options));
 /** Escapes values without shortening them. Missing values stay undefined. */

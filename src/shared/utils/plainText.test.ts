@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { quietTimeOf } from '../../../tests/fixtures/speed';
-import { toPlainText } from './plainText';
+import { toPlainText, withoutEmphasis } from './plainText';
 
 test.each([
   ['**Bold** and _soft_ with `code`', 'Bold and soft with code'],
@@ -19,6 +19,11 @@ test.each([
 ])('markdown: %s', (markdown, expected) => {
   expect(toPlainText(markdown, 'markdown')).toBe(expected);
   expect(toPlainText(markdown, 'plain')).toBe(markdown);
+});
+
+test('removes only the marks around words', () => {
+  const typed = '1. **until *Friday*** & ~~no~~ `<b>` snake_case 2 * 3 * 4 https://x.test/_a_?b=**c**';
+  expect(withoutEmphasis(typed)).toBe('1. until Friday & no `<b>` snake_case 2 * 3 * 4 https://x.test/_a_?b=**c**');
 });
 
 test('removes the tags from HTML', () => {
