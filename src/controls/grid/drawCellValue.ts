@@ -243,6 +243,7 @@ lazyModule('tavrin.controls.grid').factory(
           if (!isSearched(categoryName)) return box('unsaved', unsaved);
           const names = drawers[categoryName](value);
           names.append(unsaved);
+          names.classList.add('tavrin-cell-value--with-unsaved');
           return names;
         }
         if (categoryName in drawers) return drawers[categoryName](value);

@@ -5,6 +5,7 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { findMeant, findMeantPerson, type Meant } from '../../shared/utils/findMeant';
 import { splitNames } from '../../shared/utils/splitNames';
+import { wait } from '../../shared/utils/wait';
 import { findMeantEntry, makeEntrySearch } from '../references/entrySearch';
 import { dependsOn } from '../references/links';
 
@@ -25,6 +26,8 @@ export interface FoundNames {
 /** The time in milliseconds for which an answer is used again. */
 const lifetime = 10_000;
 const mostRequests = 4;
+/** Without a connection, a request may never end. The cell then keeps the text. */
+const patience = 20_000;
 
 export const nameOf = (named: Named): string =>
   ('displayname' in named ? named.displayname : 'name' in named ? named.name : (named as ReferencedEntry).displayString) ?? '';
@@ -44,7 +47,9 @@ export function makeNameSearch($injector: Injector) {
   let requests = 0;
   function request(search: () => PromiseLike<readonly Named[]>): Promise<readonly Named[]> {
     const lane = requests++ % mostRequests;
-    const items = lanes[lane].then(search);
+    const items = lanes[lane].then(() =>
+      Promise.race([search(), wait(patience).then(() => Promise.reject(new Error('The search takes too long.')))]),
+    );
     lanes[lane] = items.catch(() => {});
     return items;
   }
