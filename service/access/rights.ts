@@ -114,6 +114,11 @@ export function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resour
 export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Omit<Grant, 'roleId'>): boolean =>
   permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
 
+/** Whether anything in the list is hidden from a person or a group who can open it. */
+export const isPartlyHidden = ({ id: listId }: List): boolean =>
+  restrictions.first({ listId }) !== undefined ||
+  accesses.where({ listId }).some((access) => (access.userId || access.groupId) && !seesAll(grant(access)));
+
 /** What stays hidden in a list from a user, and from groups that have its workspace. */
 const limitsIn = (listId: number, userId: number | null, ofWorkspace: readonly StoredAccess[]): AccessLimit[] => [
   ...(userId ? restrictions.where({ listId, userId }) : []),

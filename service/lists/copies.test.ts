@@ -73,6 +73,22 @@ it('copies a list without any references to the original', async () => {
   expect(await codeOf(eve, 'POST', path, {})).toBe('C2');
 });
 
+it('a list in which something is hidden from anybody is copied with its entries for the maker alone', async () => {
+  const eve = await signUp(service, 'Eve');
+  const userUUID = await meet(ada, eve);
+  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID, roleId: 'workspaceUser' });
+  const isOpenToEve = async (cloneEntries?: boolean) => {
+    const copy = await ask(ada, 'POST', `clone/list/${list.id}/workspace/${list.workspaceId}`, { cloneEntries });
+    return !(await codeOf(eve, 'GET', `lists/${copy.id}`));
+  };
+  expect(await isOpenToEve()).toBe(true);
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'readOnlyListUser', elementRestrictions });
+  expect([await isOpenToEve(), await isOpenToEve(false)]).toEqual([false, true]);
+});
+
 /** Returns all stored records by table and id, as they are on the disk. */
 function readRecords({ folder }: TestService): Record<string, unknown> {
   const database = new (engine().DatabaseSync)(databaseFile(folder), { readOnly: true });

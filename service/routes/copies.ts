@@ -1,5 +1,5 @@
-import type { List } from '../../src/shared/records';
-import { demand } from '../access/rights';
+import { CODES, type List } from '../../src/shared/records';
+import { demand, isPartlyHidden } from '../access/rights';
 import { workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -21,7 +21,9 @@ export default [
     handle({ list, params, body }) {
       const workspace = found(workspaces.find(params.workspaceId));
       demand('createListsInWorkspace', 'workspace', workspace.id);
-      return copyLists([list], workspace, body)[0];
+      // the members of the workspace could read in the copy what is hidden from them in the list
+      const isForMaker = body.cloneEntries !== false && isPartlyHidden(list);
+      return copyLists([isForMaker ? { ...list, visibility: CODES.listVisibilityTypes.LIST_MEMBERS } : list], workspace, body)[0];
     },
   }),
   route('POST /api/v1/clone/workspace/:workspaceId', 'workspace: getWorkspace', {
