@@ -205,6 +205,44 @@ it('what a group hid shows again once somebody who manages the list gives an acc
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary, writes');
 });
 
+it('a field that is made from another one is hidden from the same people, also after older changes of their accesses', async () => {
+  const [{ user: eve, userUUID }, { user: ivy }, { user: zoe }] = [await join('Eve'), await join('Ivy'), await join('Zoe')];
+  const list = await makeList(ada, [
+    { name: 'Salary', elementcategory: 2 },
+    { name: 'Phone', elementcategory: 1 },
+    { name: 'Twice', elementcategory: 17, elementData: { formula: 'Salary * 2' } },
+  ]);
+  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  await give(`workspaces/${list.workspaceId}`, { ...(await groupOfAll()), roleId: 'workspaceUser' });
+  const [phones, ended] = [await makeGroup('Phones', ivy), await makeGroup('Ended', zoe)];
+  const { access } = await give(list.path, { userUUID, roleId: 'listUser', ...withoutSalary(list) });
+  const onlyPhone = { mode: 'ALLOW_LIST', elementIds: [list.byName.Phone.id] };
+  await give(list.path, { groupUUID: phones.groupUUID, roleId: 'listUser', elementRestrictions: onlyPhone });
+  await give(list.path, { groupUUID: ended.groupUUID, roleId: 'listUser', ...withoutSalary(list) });
+  await ask(ada, 'DELETE', ended.path);
+
+  const copy = (source: string, name: string) =>
+    ask(ada, 'POST', `${list.path}/elements/${list.byName[source].id}/copy`, { newElementParams: { name }, copyEntryValues: true });
+  const convert = (source: string, name: string, elementcategory: number) =>
+    ask(ada, 'PUT', `${list.path}/elements/${list.byName[source].id}/migrate`, { newElementPrototype: { name, elementcategory } });
+  await copy('Salary', 'Secret copy');
+  await convert('Salary', 'Secret text', 1);
+  await convert('Twice', 'Secret number', 2);
+  await copy('Phone', 'Shown copy');
+  await convert('Phone', 'Shown number', 2);
+  const namesFor = async (user: TestUser) =>
+    (await ask(user, 'GET', `${list.path}/elements`)).flatMap(({ name }: any) => (/Secret|Shown/.test(name) ? name : []));
+  expect(await namesFor(ada)).toHaveLength(5);
+  for (const user of [eve, ivy, zoe]) expect(await namesFor(user)).toEqual(['Shown copy', 'Shown number']);
+
+  // a dialog that was open before hides the phone
+  const { elementRestrictions } = withoutSalary(list);
+  const chosen = { ...elementRestrictions, elementIds: [...elementRestrictions.elementIds, list.byName.Phone.id] };
+  const former = encodeURIComponent(JSON.stringify({ elementRestrictions }));
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { elementRestrictions: chosen }, { 'tavrin-former-values': former });
+  expect(await namesFor(eve)).toEqual(['Shown copy', 'Shown number']);
+});
+
 it.each(['leaves', 'is removed from'])('who %s all workspaces and lists does not see what was hidden', async (how) => {
   const { user: eve, userUUID } = await join('Eve');
   const list = await makePay();

@@ -1,10 +1,11 @@
 import { uniq } from 'lodash-es';
 import { showsMore } from '../../src/shared/listRights';
-import { CODES, type List } from '../../src/shared/records';
+import { CODES, type List, type ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
 import { caller } from '../http/caller';
-import { syncListRights } from '../http/pushes';
+import { pushAccess, syncListRights } from '../http/pushes';
+import { isVisible } from '../lists/elements';
 import { accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, seesAll } from './rights';
 
 /**
@@ -104,6 +105,26 @@ export function endAccess(access: StoredAccess, reason: Reason = 'consequence'):
   const concerned = listId && reason === 'consequence' ? holderIdsOf([access], { mayReturn: true }) : [];
   keepHidden(concerned, () => accesses.remove(id), listId);
   if (listId && reason !== 'consequence') showAgain(listId, access, true);
+}
+
+/**
+ * Hides a new field from the same people as the one that it was made from, also if that is a formula over a hidden one. Nobody has decided
+ * on their accesses, which keep their timestamps.
+ */
+export function hideLike(source: ListElement, { id, listId }: ListElement): void {
+  function changesOf(held: Pick<StoredAccess, 'elementRestrictions' | 'updated_at'>) {
+    const { elementRestrictions: former, updated_at } = held;
+    if (!former || isVisible(source, held) !== (former.mode === 'ALLOW_LIST')) return null;
+    return { elementRestrictions: { ...former, elementIds: [...former.elementIds, id] }, updated_at };
+  }
+  for (const limit of restrictions.where({ listId })) {
+    const changes = changesOf(limit);
+    if (changes) restrictions.update(limit.id, changes);
+  }
+  for (const access of accesses.where({ listId })) {
+    const changes = changesOf(access);
+    if (changes) pushAccess('update', accesses.update(access.id, changes));
+  }
 }
 
 const { ADDED_USER_TO_LIST, ...types } = CODES.activityTypes;

@@ -1,5 +1,7 @@
+import { pick } from 'lodash-es';
 import { type AccessesResponse, CODES, type ListRoleId, type OrganizationRoleId, type WorkspaceRoleId } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
+import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import {
   accessesTo,
   keptInList,
@@ -115,7 +117,12 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: assignRolesInList', {
     body: { ...restrictions, roleId: optional(listRole) },
-    handle: ({ list, params, body }) => changeAccess(findAccess({ listId: list.id }, params.accessAllId), body),
+    handle({ list, params, body, formerValues }) {
+      const access = findAccess({ listId: list.id }, params.accessAllId);
+      // a dialog that was opened earlier does not know which fields were hidden since
+      const isSameMode = body.elementRestrictions?.mode === access.elementRestrictions?.mode;
+      return changeAccess(access, isSameMode ? keepChangesOfOthers(access, body, pick(formerValues, 'elementRestrictions')) : body);
+    },
   }),
   route('DELETE /api/v1/lists/:listAllId/accesses/:accessAllId', 'list: deprecateListAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),

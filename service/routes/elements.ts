@@ -5,6 +5,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays'
 import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import { buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
 import { demand } from '../access/rights';
+import { hideLike } from '../access/store';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
@@ -48,8 +49,9 @@ function restoreRenamedLabels<Values extends object>(
   return { ...merged, elementData: { ...(merged as Partial<ListElement>).elementData, predefinedCategories } };
 }
 
-function make(list: List, values: ReturnType<typeof newElement>): ListElement {
+function make(list: List, values: ReturnType<typeof newElement>, source?: ListElement): ListElement {
   const element = makeElement(list, values);
+  if (source) hideLike(source, element);
   fitEntries(element);
   const child = element.elementData.childList;
   if (child) syncElements(child.id);
@@ -75,7 +77,7 @@ const withoutIds = ({ elementData }: ListElement): ListElement['elementData'] =>
 function copy(list: List, source: ListElement, given: { uuid?: string; name?: string }, copyEntryValues: boolean): ListElement {
   const { elementcategory, description, name } = source;
   const { categories: _, categories_sort: __, ...businessData } = source.businessData;
-  const element = make(list, { name, description, elementcategory, businessData, elementData: withoutIds(source), ...given });
+  const element = make(list, { name, description, elementcategory, businessData, elementData: withoutIds(source), ...given }, source);
   if (!copyEntryValues) return element;
   // the copy has options of its own
   if (isOfCategory('Categories')(source)) convertValues(source, element, {});
@@ -169,7 +171,7 @@ export default [
         return { elements: changed(list.id), createdElement: findElement(list.id, element.id) };
       }
       const options = !isEmpty(wanted.elementData?.predefinedCategories) ? {} : { predefinedCategories: optionsFrom(source, wanted) };
-      const element = make(list, { ...wanted, elementData: { ...wanted.elementData, ...options } });
+      const element = make(list, { ...wanted, elementData: { ...wanted.elementData, ...options } }, source);
       convertValues(source, element, migrationParameters ?? {});
       return { elements: changed(list.id), createdElement: element };
     },

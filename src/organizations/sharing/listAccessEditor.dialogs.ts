@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
@@ -114,7 +115,9 @@ lazyModule('tavrin.dialogs')
                 Object.assign(change, { elementRestrictions: null, entryRestrictions: null });
               }
               if (Object.keys(change).length === 0) return access;
-              return TavrinStore.dispatch(TavrinStore.listAccesses({ listId: list.id }).update({ ...change, uuid: access.uuid }));
+              return TavrinStore.dispatch(TavrinStore.listAccesses({ listId: list.id }).update({ ...change, uuid: access.uuid }), {
+                ...(change.elementRestrictions && { formerValues: pick(access, 'elementRestrictions') }),
+              });
             },
           });
         },

@@ -65,8 +65,10 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
               access.uuid === payload.uuid ? { ...access, ...pick(payload, keysOfChange) } : access,
             ),
           ),
-        save: (_data, identifiers, payload) =>
-          tavrinFetch.put<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange)),
+        save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
+          tavrinFetch.put<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload), pick(payload, keysOfChange), {
+            formerValues,
+          }),
         getErrorMessage(data, identifiers, { uuid }) {
           const userId = heldIn(data, identifiers).find((access) => access.uuid === uuid)?.userId;
           const user = userId ? findUser(data, { id: userId }) : undefined;
