@@ -14,6 +14,7 @@ import { mappable, rememberMapping, type SuggestionsMap } from '../lists/element
 import { categoryOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from './changes';
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
+import { findMatchingOption } from './matchingOptions';
 import { continueRecurrences } from './recurrence';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
@@ -178,25 +179,26 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
     .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
 }
 
-/**
- * Options belong to one field. Pairs them by name, and those of one name by color. Adds the missing ones to the target field if the caller may
- * change it.
- */
+/** Pairs the options that these entries use with those of another field. Adds the missing ones there, or restores them if they were removed. */
 function pairOptions([from, to]: FieldPair, entries: readonly StoredEntry[], { grant }: Side): [PredefinedCategory, PredefinedCategory][] {
   const used = new Set(entries.flatMap((entry) => getEntryValue(entry, from, 'categories') ?? []));
-  const live = (element: ListElement) => (element.elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
   const wanted = (from.elementData.predefinedCategories ?? []).filter(({ id }) => used.has(id));
-  const missing = wanted.filter(({ name }) => !live(to).some((option) => option.name === name));
+  const missing = grant.isPublic ? [] : wanted.filter((option) => !findMatchingOption(option, to));
   let target = to;
-  if (missing.length && grant.permissions.includes('updateListElements')) {
-    const added = missing.map(({ name, colorHex }) => ({ name, colorHex }) as PredefinedCategory);
-    const predefinedCategories = [...(to.elementData.predefinedCategories ?? []), ...added];
+  if (missing.length) {
+    const there = to.elementData.predefinedCategories ?? [];
+    const removedAs = ({ name }: PredefinedCategory) => there.find((option) => option.name === name);
+    const back = new Set(missing.map(removedAs));
+    const predefinedCategories = [
+      ...there.map((option) => (back.has(option) ? { ...option, deprecated_at: null } : option)),
+      ...missing.filter((option) => !removedAs(option)).map(({ name, colorHex }) => ({ name, colorHex }) as PredefinedCategory),
+    ];
     target = changeElement(to, { elementData: { ...to.elementData, predefinedCategories } });
     syncElements(to.listId);
   }
   return wanted.flatMap((option): [PredefinedCategory, PredefinedCategory][] => {
-    const same = live(target).filter(({ name }) => name === option.name);
-    return same.length ? [[option, same.find(({ colorHex }) => colorHex === option.colorHex) ?? same[0]]] : [];
+    const same = findMatchingOption(option, target);
+    return same ? [[option, same]] : [];
   });
 }
 

@@ -73,3 +73,49 @@ it('gives nobody the people of a list that they see only because it is published
   const [entry] = await ask(stranger, 'POST', `lists/${copy.id}/entries/filter`, { filter: null });
   expect([entry.displayString, entry[`${owner.uuid}_persons`]]).toEqual(['Order', []]);
 });
+
+it('keeps finished tasks finished, and all labels, when a member moves them to a list with other labels', async () => {
+  const headers = { 'tavrin-app-type': 'corvano' };
+  const choice = (name: string, options: [name: string, tag?: string][], tags: string[] = []) => ({
+    name,
+    elementcategory: 6,
+    resourceTags: tags.map((tag) => ({ tag })),
+    elementData: { predefinedCategories: options.map(([option, tag]) => ({ name: option, resourceTags: tag ? [{ tag }] : [] })) },
+  });
+  const stages: [string, string?][] = [['Planned', 'todo'], ['Doing'], ['Finished', 'done'], ['Done']];
+  const from = await makeList(ada, [choice('Stage', stages, ['stage']), choice('Tags', [['red'], ['blue']])], { headers });
+  const stagesThere: [string, string?][] = [
+    ['Done', 'done'],
+    ['To do', 'todo'],
+  ];
+  const to = await makeList(ada, [choice('Stage', stagesThere, ['stage']), choice('Tags', [['red'], ['green']])], { headers });
+  for (const list of [from, to]) await share(list, ben);
+  const optionsOf = ({ byName }: TestList, name: string): any[] => byName[name].elementData.predefinedCategories;
+  const tags = optionsOf(to, 'Tags').map((option) => (option.name === 'red' ? { ...option, deprecated_at: new Date() } : option));
+  const { elementData } = to.byName.Tags;
+  await ask(ada, 'PUT', `${to.path}/elements/${to.byName.Tags.id}`, { elementData: { ...elementData, predefinedCategories: tags } });
+
+  const entries = [];
+  for (const { id, name } of optionsOf(from, 'Stage')) {
+    const values = { [`${from.byName.Stage.uuid}_categories`]: [id] };
+    entries.push(
+      await from.add(name, { ...values, [`${from.byName.Tags.uuid}_categories`]: optionsOf(from, 'Tags').map((tag) => tag.id) }),
+    );
+  }
+  const listEntryUuids = entries.map((entry) => entry.uuid);
+  await ask(ben, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids }, headers);
+  const fields: any[] = await ask(ada, 'GET', `${to.path}/elements`);
+  const moved = await to.byTitle();
+  const labelsOf = (title: string, name: string) => {
+    const field = fields.find((candidate) => candidate.name === name);
+    const live = field.elementData.predefinedCategories.filter(({ deprecated_at }: any) => !deprecated_at);
+    return moved[title][`${field.uuid}_categories`].map((id: number) => live.find((option: any) => option.id === id)?.name);
+  };
+  expect(Object.fromEntries(Object.keys(moved).map((title) => [title, labelsOf(title, 'Stage')]))).toEqual({
+    Planned: ['To do'],
+    Doing: ['Doing'],
+    Finished: ['Done'],
+    Done: ['To do'],
+  });
+  expect(labelsOf('Doing', 'Tags')).toEqual(['red', 'blue']);
+});

@@ -7,6 +7,7 @@ import { caller } from '../http/caller';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, isVisible, options } from '../lists/elements';
 import { changeEntry } from './changes';
+import { findMatchingOption } from './matchingOptions';
 import { mergeChecklists } from './mergeChecklists';
 import { visibleOf } from './responses';
 import { getEntry, type StoredEntry } from './store';
@@ -18,10 +19,12 @@ type Values = Readonly<Record<string, unknown>>;
 const isKnownEverywhere = (_value: unknown, key: string) =>
   key === 'checklists' || /_(text|textType|link|number|date|hasTime|endDate|duration|checked|categories)$/.test(key);
 
-/** Returns the options of the same names in another field, unless one is missing there. */
+/** Returns the matching options of another field, unless one is missing there. */
 function findOptions(ids: readonly number[], element: ListElement | undefined): number[] | undefined {
-  const there = element?.elementData.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at);
-  const found = ids.flatMap((id) => there?.find(({ name }) => name === options.get(id)?.name)?.id ?? []);
+  const found = ids.flatMap((id) => {
+    const option = options.get(id);
+    return (option && element && findMatchingOption(option, element)?.id) ?? [];
+  });
   return found.length === ids.length ? found : undefined;
 }
 
