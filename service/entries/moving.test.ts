@@ -220,7 +220,7 @@ it('also adds a comment that arrives after the move where the entry is now, if i
   expect(heard.map(({ listId }: any) => listId)).toEqual([third.id]);
 });
 
-it('lets followers and notifications follow an entry to another list and back, as far as they can open it there', async () => {
+it('lets followers, stars and notifications follow an entry to another list and back, as far as they can open it there', async () => {
   const owner = [{ name: 'Owner', elementcategory: 14 }];
   const [from, to] = [await makeList(ada, owner), await makeList(ada, owner)];
   for (const list of [from, to]) await share(list, ben);
@@ -232,10 +232,19 @@ it('lets followers and notifications follow an entry to another list and back, a
       .filter(({ listId, notificationType }: any) => [from.id, to.id].includes(listId) && notificationType === wanted)
       .map(({ listEntryShortId }: any) => listEntryShortId);
   const [news, assignment] = [1, 7];
+  for (const user of [ben, eve]) {
+    const [star] = (await ask(user, 'GET', 'users/me/tags-and-assignments')).tags;
+    await ask(user, 'POST', `users/me/${from.path}/entries/${dig.uuid}/tags/${star.id}`);
+  }
+  const starredBy = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/tags-and-assignments')).tagAssignments.flatMap(({ tagIds, listEntryId }: any) =>
+      tagIds.length ? listEntryId : [],
+    );
 
   const stepUuid = uuid();
   const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [dig.uuid] }, asStep(stepUuid));
   expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[moved.shortId], [dig.shortId]]);
+  expect([await starredBy(ben), await starredBy(eve)]).toEqual([[moved.id], [dig.id]]);
   const heard = await noticesOf(ben, news);
   await ask(ada, 'PUT', `${to.path}/entries/${moved.uuid}`, { [to.title]: 'Dig deeper' });
   expect(await noticesOf(ben, news)).toEqual([...heard, moved.shortId]);
@@ -243,6 +252,7 @@ it('lets followers and notifications follow an entry to another list and back, a
   await ask(ada, 'PUT', `${to.path}/entries/${moved.uuid}`, { [to.title]: 'Dig' });
   await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(uuid(), stepUuid));
   expect([await noticesOf(ben, assignment), await noticesOf(eve, assignment)]).toEqual([[dig.shortId], [dig.shortId]]);
+  expect([await starredBy(ben), await starredBy(eve)]).toEqual([[dig.id], [dig.id]]);
   const subscriptions = await ask(ben, 'GET', 'users/me/subscriptions');
   expect(subscriptions.filter(({ listId }: any) => [from.id, to.id].includes(listId))).toMatchObject([{ listEntryId: dig.id }]);
 });

@@ -17,6 +17,7 @@ import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes
 import { contentOf, forgetOwnChanges } from './contents';
 import { visibleOf } from './responses';
 import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
+import { moveTags } from './tagging';
 import { arrangeTree, descendantsOf, insertChildren, parentIn, treesOf } from './trees';
 
 const { activityTypes } = CODES;
@@ -302,8 +303,8 @@ export const movedBetween = (from: List, to: List) => ({
 });
 
 /**
- * Archives entries in a way that can be undone. If they are in another list now, `others` are the same ones there, to which their followers and
- * notifications go, and `movedFields` the fields that have received their values.
+ * Archives entries in a way that can be undone. If they are in another list now, `others` are the same ones there, to which their followers,
+ * tags and notifications go, and `movedFields` the fields that have received their values.
  */
 export function archive(
   list: List,
@@ -327,6 +328,7 @@ export function archive(
   if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   for (const [index, there] of others.entries()) {
     moveFollowers(entries[index], there);
+    moveTags(entries[index], there);
     moveNotifications(entries[index], there);
   }
 }

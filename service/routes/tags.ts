@@ -1,10 +1,11 @@
 import { isMatch } from 'lodash-es';
-import type { TagAssignment, UserTag } from '../../src/shared/records';
+import type { UserTag } from '../../src/shared/records';
 import { now } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { lists, type StoredUser, userTags } from '../db/tables';
 import { findReachable } from '../entries/responses';
 import { findEntry } from '../entries/store';
+import { assignTags } from '../entries/tagging';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, listOf, optional, orNull, text, uuid } from '../http/parameters';
@@ -24,17 +25,6 @@ function ownTag(user: StoredUser, allId: string | number, { orDeleted = false } 
   const tag = found(userTags.find(allId));
   if (tag.userId !== user.id || (tag.deprecated_at && !orDeleted)) throw failure('NOT_FOUND');
   return tag;
-}
-
-/** Changes the tags of an entry. All tags that a user has given to an entry are stored in one record. */
-function assign(user: StoredUser, listId: number, listEntryId: number, change: (tagIds: readonly number[]) => number[]): TagAssignment {
-  const known = tagAssignments.first({ userId: user.id, listId, listEntryId });
-  const tagIds = change(known?.tagIds ?? []);
-  const assignment = known
-    ? tagAssignments.update(known.id, { tagIds })
-    : tagAssignments.insert({ userId: user.id, listId, listEntryId, tagIds });
-  pushToUser(user.id, 'tagAssignments', 'update', [assignment]);
-  return assignment;
 }
 
 const givenTag = fields({
@@ -106,7 +96,7 @@ export default [
     handle({ user, list, grant, params }) {
       if (!user) throw failure('UNAUTHENTICATED');
       const [entry, tag] = [findReachable(list, grant, params.entryAllId), ownTag(user, params.tagAllId)];
-      return assign(user, list.id, entry.id, (tagIds) => [...new Set([...tagIds, tag.id])]);
+      return assignTags({ userId: user.id, listId: list.id, listEntryId: entry.id }, (tagIds) => [...new Set([...tagIds, tag.id])]);
     },
   }),
   route('DELETE /api/v1/users/me/lists/:listAllId/entries/:entryAllId/tags/:tagAllId', 'user', {
@@ -115,8 +105,9 @@ export default [
       const { id: listId } = found(lists.find(params.listAllId));
       const { id } = findEntry(listId, params.entryAllId);
       // users who have lost access to the list can still remove their own tags
-      found(tagAssignments.first({ userId: user.id, listId, listEntryId: id }));
-      return assign(user, listId, id, (tagIds) => tagIds.filter((tagId) => tagId !== tag.id));
+      const place = { userId: user.id, listId, listEntryId: id };
+      found(tagAssignments.first(place));
+      return assignTags(place, (tagIds) => tagIds.filter((tagId) => tagId !== tag.id));
     },
   }),
   route('DELETE /api/v1/users/me/lists/:listAllId/tags', 'user', {

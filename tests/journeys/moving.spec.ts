@@ -236,6 +236,30 @@ test('says before a move which dependencies are lost, because the other entry st
   await expect(titles(page)).toHaveText(['Dig', 'Paint']);
 });
 
+test('says before a move that subentries will stand side by side in a list without a field for them', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  const tree = await makeField(ada, from, 'Parts', 'Subentries');
+  const lamp = await makeEntry(ada, from, 'Lamp');
+  await makeEntry(ada, from, 'Stand', { [`${tree.uuid}_references`]: [lamp.uuid] });
+  await openAs(page, ada, from.path);
+  await dragToList(page, 'Stand', 'Archive room');
+  const question = page.getByRole('alertdialog', { name: 'Move to “Archive room”?' });
+  await expect(question).toContainText('side by side');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+
+  await page.keyboard.press('Control+a');
+  await page.getByRole('button', { name: 'selected' }).click();
+  await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+  await expect(topDialog(page)).toContainText('side by side');
+  await expectAccessible(page);
+  await makeField(ada, to, 'Parts', 'Subentries');
+  await page.keyboard.press('Escape');
+  await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+  await expect(topDialog(page).getByRole('button', { name: 'Move', exact: true })).toBeEnabled();
+  await expect(topDialog(page)).not.toContainText('side by side');
+});
+
 test('a link to a moved entry leads on to it, and others learn only that it was moved', async ({ browser, page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const from = await makeList(ada, { name: 'Fair' });

@@ -49,6 +49,20 @@ export function countLostDependencies($injector: Injector, mapping: ElementMappi
   return others.filter(({ uuid, deprecated_at }) => !deprecated_at && !uuids.has(uuid)).length;
 }
 
+/**
+ * Whether subentries will stand beside the entries that they are below, because the target list has no field for them. Null stands for all
+ * entries of the list.
+ */
+export function willStandSideBySide($injector: Injector, mapping: ElementMapping, moved: readonly ListEntry[] | null): boolean {
+  const categories = $injector.get('TavrinStore').getEcMap();
+  const [trees, treesThere] = [mapping.sourceListElements, mapping.targetListElements].map((fields) =>
+    fields.filter(({ elementcategory }) => categories[elementcategory].name === 'Subentries'),
+  );
+  const uuids = new Set(moved?.map(({ uuid }) => uuid));
+  const hasChild = (entry: ListEntry) => trees.some((tree) => getEntryValue(entry, tree, 'references')?.some((uuid) => uuids.has(uuid)));
+  return !treesThere.length && (moved ? moved.some(hasChild) : trees.length > 0);
+}
+
 /** Returns the source fields that share their target with another one. */
 export function findDoubleTargets(map: ElementMapping['suggestionsMap']): Uuid[] {
   const uses = countBy(Object.values(map));

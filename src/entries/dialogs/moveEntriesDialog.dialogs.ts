@@ -11,7 +11,13 @@ import { flag, validateParameters } from '../../shared/utils/validateParameters'
 import type { FilterOrTree } from '../../workspaces/contracts';
 import { loadEntriesBelow } from '../entriesBelow';
 import { loadAllEntries } from '../loadAllEntries';
-import { countLostDependencies, findDoubleTargets, findElementsInQuestion, loadElementMapping } from './elementMapping';
+import {
+  countLostDependencies,
+  findDoubleTargets,
+  findElementsInQuestion,
+  loadElementMapping,
+  willStandSideBySide,
+} from './elementMapping';
 
 const parameters = {
   list: { type: 'object' },
@@ -200,6 +206,11 @@ const makeController = (move: Move, submitButtonText: string) =>
             ? countLostDependencies($injector, mapping, [...moved.chosen, ...(takesSubentriesAlong ? moved.below : [])])
             : 0,
         ),
+        willStandSideBySide$: computed($scope, [mapping$, chosen$, takesSubentriesAlong$], (mapping, moved, takesSubentriesAlong) => {
+          if (!mapping || !moved) return false;
+          const { chosen, below } = moved;
+          return willStandSideBySide($injector, mapping, chosen && [...chosen, ...(takesSubentriesAlong ? below : [])]);
+        }),
         rows$,
         setTargetList,
         SelectListDialog: () =>

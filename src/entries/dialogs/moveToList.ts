@@ -3,7 +3,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
 import { loadEntriesBelow } from '../entriesBelow';
-import { countLostDependencies, findElementsInQuestion, loadElementMapping } from './elementMapping';
+import { countLostDependencies, findElementsInQuestion, loadElementMapping, willStandSideBySide } from './elementMapping';
 
 /**
  * Moves the subentries too, since they would be archived otherwise. The user is asked before that, and before dependencies are lost.
@@ -25,6 +25,7 @@ export async function moveToList($injector: Injector, entry: ListEntry, list: Li
   const lostDependencyCount = countLostDependencies($injector, mapping, [entry, ...below]);
   const effects = [
     below.length > 0 && instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
+    willStandSideBySide($injector, mapping, [entry, ...below]) && instant('MOVE_ENTRIES.SIDE_BY_SIDE'),
     lostDependencyCount > 0 && instant('MOVE_ENTRIES.LOST_DEPENDENCIES', { count: lostDependencyCount }),
   ].filter(Boolean);
   if (effects.length > 0) {
