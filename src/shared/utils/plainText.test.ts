@@ -22,8 +22,8 @@ test.each([
 });
 
 test('removes only the marks around words', () => {
-  const typed = '1. **until *Friday*** & ~~no~~ `<b>` snake_case 2 * 3 * 4 https://x.test/_a_?b=**c**';
-  expect(withoutEmphasis(typed)).toBe('1. until Friday & no `<b>` snake_case 2 * 3 * 4 https://x.test/_a_?b=**c**');
+  const typed = '1. **until *Friday*** & ~~no~~ `<b>` snake_case 5*3*2 * 3 * https://x.test/_a_?b=**c**';
+  expect(withoutEmphasis(typed)).toBe('1. until Friday & no `<b>` snake_case 5*3*2 * 3 * https://x.test/_a_?b=**c**');
 });
 
 test('removes the tags from HTML', () => {
@@ -33,7 +33,10 @@ test('removes the tags from HTML', () => {
 test('converts a long text quickly', () => {
   const marks = ['*', '_', '`', '[', '**a ', '_a ', '- ', '![', '==a', '<a ', '<!--', '```a\n'];
   const time = quietTimeOf(() => {
-    for (const mark of marks) toPlainText(mark.repeat(20_000), 'markdown');
+    for (const mark of marks) {
+      toPlainText(mark.repeat(20_000), 'markdown');
+      withoutEmphasis(mark.repeat(20_000));
+    }
   });
   expect(time).toBeLessThan(2000);
 });

@@ -15,12 +15,14 @@ const tags = /<(?:\/?[a-z][a-z\d-]*(?:\s[^<>]*)?\/?|!--[^<>]*--)>/gi;
 const pairs = /(\*{1,3}|~~|==)(?=\S)([^*~=\n]{0,500}?\S)\1|(?<![\p{L}\p{N}_])(_{1,3})(?=\S)([^_\n]{0,500}?\S)\3(?![\p{L}\p{N}_])/gu;
 const withoutPairs = (text: string) => text.replace(pairs, (...[, , inner, , innerOfUnderscores]) => inner ?? innerOfUnderscores);
 
-/** Removes only the marks around words, such as "**", from a text that is otherwise shown as typed. URLs can contain the same characters. */
-export const withoutEmphasis = (text: string): string =>
-  text
-    .split(/(https?:\/\/\S+)/)
-    .map((part, index) => (index % 2 === 1 ? part : withoutPairs(withoutPairs(part))))
-    .join('');
+/** Matches "**words**", but not the signs in "5*3*2" or in URLs. */
+const emphasis = /(https?:\/\/\S+)|(?<![\p{L}\p{N}*_~])(\*{1,3}|_{1,3}|~~)(?=\S)([^\n]{0,500}?\S)\2(?![\p{L}\p{N}*_~])/gu;
+/** Removes only the marks around words, from a text that is otherwise shown as typed. */
+export function withoutEmphasis(text: string): string {
+  const remove = (typed: string) => typed.replace(emphasis, (_all, url, _marks, words) => url ?? words);
+  // run it twice, because marks can be nested
+  return remove(remove(text));
+}
 
 /** Escaped characters are temporarily replaced by private-use ones, while the markup is removed. */
 const privateArea = 0xe000;
