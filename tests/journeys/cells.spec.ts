@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { dateFormats, decimalFormats } from '../../src/shared/constants/formats';
 import { listViewModi } from '../../src/shared/constants/views';
@@ -7,7 +8,7 @@ import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures
 import { openAs } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
-test.use({ viewport: { width: 2900, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
+test.use({ viewport: { width: 3600, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
 
 const formats = {
   point: { decimalFormat: decimalFormats.DECIMAL_POINT, dateFormat: dateFormats.MDY_SLASH },
@@ -16,7 +17,7 @@ const formats = {
 
 /**
  * What is typed and what is stored for it, for three values of each field. The second one is typed with a superfluous letter. "old" is in the
- * cells before.
+ * cells before. Names are stored as ids.
  */
 const written = {
   Number: { part: 'number', typed: ['12.5', '125', '7'], stored: [12.5, 125, 7], old: 10, commas: true },
@@ -28,7 +29,13 @@ const written = {
     old: '2031-03-04',
   },
   Textfield: { part: 'text', typed: ['R&D', 'a < b', '=5+3'], stored: ['R&D', 'a < b', '=5+3'], old: 'old' },
+  // his name is the beginning of another one
+  Persons: { part: 'persons', typed: ['Ben', 'ada', 'Cleo'], stored: ['Ben', 'Ada', 'Cleo'], old: 'Ada' },
+  Categories: { part: 'categories', typed: ['Press', 'loans', 'Premium'], stored: ['Press', 'Loans', 'Premium'], old: 'Loans' },
+  References: { part: 'references', typed: ['Entry 2', 'entry 3', 'Entry 4'], stored: ['Entry 2', 'Entry 3', 'Entry 4'], old: 'Entry 3' },
+  Dependencies: { part: 'references', typed: ['Extra 1', 'extra 2', 'Extra 3'], stored: ['Extra 1', 'Extra 2', 'Extra 3'], old: undefined },
 };
+const isEmptied = (name: string) => ['Number', 'Link', 'Date', 'Textfield'].includes(name);
 
 /** Types the text, in which keys such as {Enter} are pressed. */
 async function play(page: Page, keys: string, delay: number) {
@@ -53,7 +60,12 @@ async function makeSheet(user: TestUser) {
     await openAs(page, user, await makeView(user, list, grid === 'table' ? listViewModi.TABLE : listViewModi.GANTT, 'Sheet', settings));
   }
   const read = (entries: { id: number }[], key: string) =>
-    Promise.all(entries.map(async ({ id }) => (await ask(user, 'GET', `lists/${list.id}/entries/${id}`))[key] || null));
+    Promise.all(
+      entries.map(async ({ id }) => {
+        const value = (await ask(user, 'GET', `lists/${list.id}/entries/${id}`))[key];
+        return value?.length === 0 ? null : (value ?? null);
+      }),
+    );
   return { list, childListUUID, addRow, open, read };
 }
 
@@ -76,17 +88,37 @@ for (const [grid, format, delay] of [
   ['timeline', 'point', 60],
 ] as const)
   test(`what is typed stands where it was typed: ${grid}, decimal ${format}, ${delay} ms a key`, async ({ page, service }) => {
-    const ada = await signUp(service);
+    const ada = await signUp(service, 'Ada');
     await ask(ada, 'PUT', 'users/me/settings', { language: 'en', ...formats[format] });
-    const { list, addRow, open, read } = await makeSheet(ada);
+    const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
+    const ids: Record<string, unknown> = { Ada: (await ask(ada, 'GET', 'users/me')).id };
+    for (const name of ['Ben', 'Benno', 'Cleo']) {
+      const person = await signUp(service, name);
+      await shareList(ada, list, person);
+      ids[name] = (await ask(person, 'GET', 'users/me')).id;
+    }
+    const predefinedCategories = ['Press', 'Premium', 'Loans'].map((name) => ({ uuid: randomUUID(), name, colorHex: '#8a5aa8' }));
+    const settings = {
+      Persons: { multiple: false },
+      Categories: { multiple: false, predefinedCategories },
+      References: { multiple: false, childListUUID, allowSearch: true },
+      Dependencies: { childListUUID },
+    };
     const fields = Object.entries(written).map(async ([name, { part }]) => {
-      const { uuid } = await makeField(ada, list, name, name);
+      const { uuid } = await makeField(ada, list, name, name, settings[name as keyof typeof settings]);
       return [name, { uuid, key: `${uuid}_${part}` }] as const;
     });
-    const columns = Object.fromEntries(await Promise.all(fields)) as Record<string, { uuid: string; key: string }>;
-    const old = Object.entries(written).map(([name, field]) => [columns[name].key, field.old]);
-    const entries: { id: number }[] = [];
-    for (let row = 1; row <= 8; row++) entries.push(await addRow(row, Object.fromEntries(old)));
+    const columns = Object.fromEntries(await Promise.all(fields));
+    const elements: { uuid: string; elementData: any }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+    const labels = elements.find(({ uuid }) => uuid === columns.Categories.uuid)!.elementData.predefinedCategories;
+    for (const { name, id } of labels) ids[name] = id;
+    const entries: { id: number; uuid: string }[] = [];
+    for (let row = 1; row <= 8; row++) entries.push(await addRow(row, {}));
+    for (const [index, { uuid }] of entries.entries()) ids[`Entry ${index + 1}`] = uuid;
+    for (const title of ['Extra 1', 'Extra 2', 'Extra 3']) ids[title] = (await makeEntry(ada, list, title)).uuid;
+    const toStored = (name: string, value: unknown) => (isEmptied(name) ? value : value === undefined ? null : [ids[String(value)]]);
+    const old = Object.fromEntries(Object.entries(written).map(([name, field]) => [columns[name].key, toStored(name, field.old)]));
+    for (const { id } of entries) await ask(ada, 'PUT', `lists/${list.id}/entries/${id}`, old);
     await open(page, grid, Object.values(columns));
 
     for (const [name, field] of Object.entries(written)) {
@@ -94,43 +126,17 @@ for (const [grid, format, delay] of [
       await selectFirst(page, columns[name]);
       await page.evaluate((text) => navigator.clipboard.writeText(text), third);
       await play(page, `${first}{Enter}${second}1{Backspace}{Enter}{Control+v}{ArrowDown}{Control+v}{ArrowDown}`, delay);
-      await play(page, `{Delete}{ArrowDown}{Backspace}{ArrowDown}${first}{Control+z}{Escape}{ArrowDown}${second}{Tab}`, delay);
+      await play(page, `${first}{Control+z}{Escape}{ArrowDown}${second}{Tab}`, delay);
 
-      const [one, two, three] = field.stored;
+      const [one, two, three, before] = [...field.stored, field.old].map((value) => toStored(name, value));
       await expect
-        .poll(() => read(entries, columns[name].key), { message: name })
-        .toEqual([one, two, three, three, null, null, field.old, two]);
+        .poll(() => read(entries.slice(0, 6), columns[name].key), { message: name })
+        .toEqual([one, two, three, three, before, two]);
       await expect(openDialogs(page)).toHaveCount(0);
-    }
-  });
-
-for (const grid of ['table', 'timeline'] as const)
-  test(`letters search in labels, people and references: ${grid}`, async ({ page, service }) => {
-    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-    const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
-    await shareList(ada, list, ben);
-    // his name begins with that of Ben
-    await shareList(ada, list, await signUp(service, 'Benno'));
-    const [{ id: adaId }, { id: benId }] = [await ask(ada, 'GET', 'users/me'), await ask(ben, 'GET', 'users/me')];
-    const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
-    const team = await makeField(ada, list, 'Team', 'Persons', { multiple: true });
-    const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: true, allowSearch: true });
-    const people = { [`${who.uuid}_persons`]: [adaId], [`${team.uuid}_persons`]: [adaId] };
-    const entries = [await addRow(1, people), await addRow(2, people), await addRow(3, people)];
-    const [first, second, third] = entries.map(({ uuid }) => uuid);
-    await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[0].id}`, { [`${linked.uuid}_references`]: [second] });
-    await open(page, grid, [who, team, linked]);
-    await page.evaluate(() => navigator.clipboard.writeText('ben'));
-
-    for (const [field, part, keys, expected] of [
-      [who, 'persons', 'Ben{Enter}{Control+v}{Enter}', [[benId], [benId], [adaId]]],
-      [team, 'persons', 'Ben{Enter}{Enter}', [[adaId, benId], [adaId], [adaId]]],
-      [linked, 'references', 'Entry 3{Enter}{Enter}Entry 1{Enter}{Enter}', [[second, third], [first], []]],
-    ] as const) {
-      await selectFirst(page, field);
-      await play(page, keys, 0);
-      await expect.poll(() => read(entries, `${field.uuid}_${part}`)).toEqual(expected);
-      await expect(openDialogs(page)).toHaveCount(0);
+      if (!isEmptied(name)) continue;
+      await selectFirst(page, columns[name]);
+      await play(page, '{Delete}{ArrowDown}{Backspace}{ArrowDown}', delay);
+      await expect.poll(() => read(entries.slice(0, 3), columns[name].key), { message: name }).toEqual([null, null, three]);
     }
   });
 

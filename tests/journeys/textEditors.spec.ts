@@ -573,6 +573,8 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
   const path = `lists/${list.id}/entries/${entry.uuid}`;
   await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
   const input = page.getByRole('gridcell').getByRole('textbox');
+  // the cell waits for typing
+  const hasEnded = () => expect(input).toHaveValue('');
   const cellOf = (value: string | number) => page.getByRole('gridcell', { name: new RegExp(`^${value}(\\.00)?$`) });
   for (const [key, values, typed] of [
     [list.titleKey, ['Clock', 'Watch', 'Sundial'], ' typed'],
@@ -585,11 +587,11 @@ test('inputs in the table follow others until something is typed, and Ctrl+Z bri
     await expect(input).toHaveValue(String(values[1]));
     await page.keyboard.type(typed);
     await page.keyboard.press('Escape');
-    await expect(input).toHaveCount(0);
+    await hasEnded();
     await page.keyboard.press('Control+z');
     await expect(input).toHaveValue(key === amount ? typed : values[1] + typed);
     await page.keyboard.press('Escape');
-    await expect(input).toHaveCount(0);
+    await hasEnded();
     expect((await ask(ada, 'GET', path))[key]).toBe(values[1]);
     await ask(ben, 'PUT', path, { [key]: values[2] });
     await expect(cellOf(values[2])).toBeVisible();

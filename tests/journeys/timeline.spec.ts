@@ -178,9 +178,8 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
 
   await row('Opening').getByRole('checkbox', { name: 'Select' }).click();
   await page.keyboard.press('ArrowDown');
-  await expect(row('Paint')).toBeFocused();
+  await expect(row('Paint').locator(':focus')).toHaveCount(1);
   await page.keyboard.type('Paints');
-  await expect(page.locator('.tavrin-ui-dialog-window :focus')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(row('Paints')).toBeVisible();
   await expect(dialogs(page)).toHaveCount(0);

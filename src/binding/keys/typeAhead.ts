@@ -1,5 +1,5 @@
 import { wait } from '../../shared/utils/wait';
-import { findTabStops, isControl, isForInputMethod, isTextField } from '../utils/focus';
+import { findTabStops, isControl, isForInputMethod, isTextField, isWaitingInput } from '../utils/focus';
 
 /**
  * Delays keys while there is no correct target for them. Splitting a block needs several requests to the data SDK, and the field of a
@@ -60,7 +60,7 @@ function runDefaultAction(event: KeyboardEvent): boolean {
   const target = document.activeElement as HTMLElement;
   if (key === 'Tab') moveFocus(shiftKey);
   else if (!isTextField(target) && ['Enter', ' '].includes(key) && isControl(target) && !event.repeat) target.click();
-  if (key === 'Tab' || !isTextField(target)) return false;
+  if (key === 'Tab' || !(isTextField(target) || isWaitingInput(target))) return false;
   const selection = document.getSelection();
   const byWord = ctrlKey || altKey;
   const movement = movements[key];

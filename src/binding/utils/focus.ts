@@ -9,11 +9,15 @@ export const controlsWithEnter = [
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
 ].join();
 
-export const isTextField = (element: Element | null) => Boolean(element?.matches(':read-write'));
+/** The class of the input in a selected cell until something is typed into it. Until then, the shortcuts of the grid apply. */
+export const waitingInputClass = 'tavrin-cell-input--waiting';
+export const isWaitingInput = (element: unknown) => element instanceof Element && element.classList.contains(waitingInputClass);
+
+export const isTextField = (element: Element | null) => Boolean(element?.matches(`:read-write:not(.${waitingInputClass})`));
 
 /** Whether the element handles Enter itself, so that shortcuts must ignore that key. */
 export const isControl = (target: unknown) =>
-  target instanceof Element && (isTextField(target) || target.matches(`input, ${controlsWithEnter}`));
+  target instanceof Element && !isWaitingInput(target) && (isTextField(target) || target.matches(`input, ${controlsWithEnter}`));
 
 /** Returns the elements that can be reached with Tab, in their order. */
 export const findTabStops = (parent: Element) =>

@@ -37,9 +37,6 @@ export interface RichTextParameters {
   startEdit: (scope: angular.IScope, show: (text: TextValue) => void) => TextEdit;
   /** Opens the dialog again with the discarded text, if the next key is Ctrl+Z. */
   reopen?: (draft: TextDraft) => void;
-  /** Only for `hideHeaderForSingleLinePlainText`. */
-  text?: string | null;
-  textType?: TextType;
   defaultTextType: TextType;
   allowSwitchingTextType?: boolean;
   uploadFile?: (parameters: { file: File }) => PromiseLike<Partial<FileRecord> | undefined>;
@@ -47,8 +44,6 @@ export interface RichTextParameters {
   addText?: (late: LateText) => void;
   /** Whether to show the formatting buttons. Defaults to true. */
   showButtons?: boolean;
-  /** For editing a table cell. The editor then looks like the cell. */
-  hideHeaderForSingleLinePlainText?: boolean;
   /** Replaces the class names of the full-size window. */
   dialogClassNames?: string[];
 }

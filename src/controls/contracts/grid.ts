@@ -36,8 +36,6 @@ export interface CellTexts {
   isReadable(cell: CellPlace, text: string): boolean;
   /** Whether the value is a text that is edited in one line. */
   isOneLine(cell: CellPlace): boolean;
-  /** Opens the editor. Following keys wait for it. */
-  edit(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
   /**
    * Opens the editor and types the key into it. This replaces a value of one line. Fields that are neither written nor searched ignore the
    * key, except for the space that ticks a checkbox. `openEditor` resolves with false if the editor could not be opened.
@@ -79,6 +77,48 @@ export interface CellTexts {
   resolveMissingName(cell: CellTarget, name: string, chosen: User | ReferencedEntry | PredefinedCategory): void;
 }
 
+/** The cell of a grid that an input covers. */
+export interface InputCell {
+  node: Element;
+  getTarget(): CellTarget;
+  /** Called when the input becomes the cell's editor. */
+  onStart(): void;
+  /** Called when the edit ends and the cell stays selected. Calls `leave`. */
+  onEnd(): void;
+  /** Calls `leave`, and selects another cell. */
+  goOn(by: CellMove): void;
+  /** Opens the dialog for a value that does not fit into the input. */
+  openDialog(text: string): void;
+}
+
+/** The input in a selected cell. It waits, invisibly, until something is typed or the stored value is edited. */
+export interface CellInput {
+  readonly element: HTMLInputElement;
+  readonly isInUse: boolean;
+  focus(): void;
+  /** Shows the stored value. */
+  edit(): void;
+  /** Continues an edit that was not saved. `shown` is what the input has shown before. */
+  resume(text: string, shown: string): void;
+  /** Called when the cell has received another value. */
+  follow(): void;
+  /** Returns the text if the user has changed it. */
+  getTyped(): string | undefined;
+  /** Saves what was typed, and waits again. */
+  leave(): PromiseLike<unknown> | undefined;
+  /** Waits again without saving. */
+  discard(): void;
+}
+
+export interface CellInputs {
+  /** Whether a text can be typed into the selected cell. On phones and tablets, a tap opens the editor instead. */
+  isTypedInto(cell: Pick<CellTarget, 'listElement'>): boolean;
+  /** Whether the stored value is edited in the input, and not in a dialog. */
+  isEditedInLine(cell: CellPlace): boolean;
+  /** Puts an input into the cell, and focuses it. */
+  make(cell: InputCell): CellInput;
+}
+
 /** A dialog that saves its result to the entry for which it was opened. */
 export interface OpenValueDialog {
   /** Resolves when the dialog has closed, even if it was cancelled or has failed. */
@@ -90,10 +130,8 @@ export interface OpenValueDialog {
 }
 
 export interface ValueDialogs {
-  /** `text` is what the user has already typed. With `isQuickEdit`, plain text on a single line is edited without a header. */
-  text(target: ValueTarget & { text?: string; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
-  /** For numbers and links. */
-  line(target: ValueTarget): OpenValueDialog;
+  /** `text` is what the user has already typed. */
+  text(target: ValueTarget & { text?: string; isFullScreen?: boolean }): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;
   categories(target: ValueTarget): OpenValueDialog;
   /** For persons, files, references, subentries and dependencies, whose value controls save each change themselves. */
@@ -122,13 +160,11 @@ export interface TableCellControlScope {
   readonly isEdit: boolean;
   getTableViewDataRowIndex(): number;
   getTableViewDataColumnIndex(): number;
-  /** Moves the DOM focus to the cell. */
+  /** Moves the DOM focus to the cell, so that the user can type. */
   focusMe(): void;
   setToEdit(): void;
   /** Ends the edit, and saves what was typed. */
   setToRead(): PromiseLike<unknown> | undefined;
-  /** Discards what was typed. */
-  reset(): void;
   getTarget(): CellTarget;
 }
 
@@ -169,8 +205,8 @@ export interface ControlServiceArrowNavigation {
   setToRead(scope: TableCellControlScope): void;
   /** Selects another cell after a dialog has ended the edit. */
   goOn(by: CellMove): Promise<void>;
-  /** Selects this cell and starts to edit it. */
-  edit(scope: TableCellControlScope): Promise<void>;
+  /** Called when the user types into the selected cell. */
+  startEdit(scope: TableCellControlScope): void;
   isEditing(): boolean;
   /** Returns the cell at the cursor if it is rendered. */
   getSelected(): TableCellControlScope | undefined;
@@ -184,6 +220,7 @@ export interface ControlServiceArrowNavigation {
 declare module '../../framework/injectables' {
   interface Injectables {
     ValueDialogs: ValueDialogs;
+    CellInputs: CellInputs;
     CellTexts: CellTexts;
     drawCellValue: DrawCellValue;
     ControlServiceArrowNavigation: ControlServiceArrowNavigation;

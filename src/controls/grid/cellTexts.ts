@@ -1,7 +1,6 @@
 import { difference, isEqual, noop } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
-import { holdKeysDuring, holdLate, runEditCommand } from '../../binding/keys/typeAhead';
-import { isUsingKeyboard } from '../../binding/utils/focus';
+import { holdKeysDuring, holdLate } from '../../binding/keys/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -29,12 +28,6 @@ type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
 
 const part = 'unsaved';
 const isWritten = (name: ElementCategoryName) => ['Textfield', 'Number', 'Date', 'Link'].includes(name);
-
-/** Typing then replaces the value, and Ctrl+Z brings it back. */
-function selectText() {
-  runEditCommand('selectAll');
-  return true;
-}
 
 const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
 
@@ -149,20 +142,14 @@ lazyModule('tavrin.controls.grid').factory(
         const { listEntry, listElement, categoryName } = toCell(target);
         if (categoryName === 'Checkbox' && key.typed === ' ')
           return save(target, toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') }));
-        if (!isWritten(categoryName) && !isSearched(categoryName)) return;
+        if (!isSearched(categoryName)) return;
         holdKeysDuring(openEditor);
-        if (isWritten(categoryName) && isOneLine(target)) holdLate(selectText);
         holdLate(key);
       };
 
       return {
         getText,
         type,
-        edit(target, openEditor) {
-          holdKeysDuring(openEditor);
-          // the first click selects a number
-          if (toCell(target).categoryName === 'Number' && !isUsingKeyboard()) holdLate(selectText);
-        },
         getUnsaved,
         keepUnsaved,
         forgetUnsaved,

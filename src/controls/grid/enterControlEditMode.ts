@@ -13,9 +13,7 @@ lazyModule('tavrin.controls.grid').factory(
     const openControl = () => dialogs.control({ ...target, addsIfEmpty: true });
 
     const editors: Partial<Record<ElementCategoryName, () => OpenValueDialog>> = {
-      Textfield: () => dialogs.text({ ...target, isQuickEdit: true }),
-      Link: () => dialogs.line(target),
-      Number: () => dialogs.line(target),
+      Textfield: () => dialogs.text(target),
       Date: () => dialogs.date(target),
       Categories: () => dialogs.categories(target),
       Persons: openControl,

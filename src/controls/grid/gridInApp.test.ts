@@ -3,7 +3,6 @@ import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
-import { record } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { viewTypes } from '../../shared/constants/views';
 import type { ListElement } from '../../shared/records';
@@ -52,51 +51,11 @@ test('tavrinEntryCellContent shows values as text, follows its entry and toggles
   await stored('Checkbox', 'checked').toBe(true);
 });
 
-test('a typed character opens the editor and replaces the value; Enter saves it and goes on, and Escape does not', async () => {
-  const { list, listEntry, fieldOf, stored } = await setUp({
-    Number: { number: 5 },
-    Link: { link: 'a.example' },
-    Textfield: { text: 'Note' },
-  });
+test('the editor of a text starts with a change that the row has not received yet', async () => {
+  const { list, listEntry, fieldOf } = await setUp({ Textfield: { text: 'Note' } });
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
   const goOn = vi.fn(async () => {});
-  function edit(name: string, key: string) {
-    const target = { list, listEntry, listElement: fieldOf(name) };
-    const openEditor = () => app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn });
-    app.get('CellTexts').type(target, record(new KeyboardEvent('keydown', { key })), openEditor);
-  }
   const dialog = page.getByRole('dialog');
-
-  edit('Number', '7');
-  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
-  await userEvent.keyboard('1,5{Enter}');
-  await stored('Number', 'number').toBe(71.5);
-  await expect.element(dialog).not.toBeInTheDocument();
-  expect(goOn.mock.calls).toEqual([[{ x: 0, y: 1 }]]);
-  edit('Number', '-');
-  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
-  await userEvent.keyboard('3{Enter}');
-  await stored('Number', 'number').toBe(-3);
-  await expect.element(dialog).not.toBeInTheDocument();
-
-  edit('Link', '/');
-  await expect.element(dialog.getByRole('textbox')).toHaveValue('/');
-  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
-  await userEvent.keyboard('{Escape}');
-  await expect.element(dialog).not.toBeInTheDocument();
-
-  edit('Textfield', 's');
-  await expect.element(dialog.getByRole('textbox')).toHaveTextContent(/^s$/);
-  await userEvent.keyboard('{Escape}');
-  await stored('Link', 'link').toBe('a.example');
-  await expect.element(dialog).not.toBeInTheDocument();
-  // undo brings the typed text back
-  await userEvent.keyboard('{Control>}z{/Control}');
-  await expect.element(dialog.getByRole('textbox')).toHaveTextContent(/^s$/);
-  await userEvent.keyboard('{Escape}');
-  await expect.element(dialog).not.toBeInTheDocument();
-
-  // the row has not received the change yet
   const TavrinStore = app.get('TavrinStore');
   const change = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update({
     [`${fieldOf('Textfield').uuid}_text`]: 'New\nlines',
@@ -128,18 +87,40 @@ test('Enter leaves a reference at once if its list is archived, because there is
   await expect.poll(() => goOn.mock.calls, { timeout: 3000 }).toEqual([[{ x: 0, y: 1 }]]);
 });
 
-test('opening a number and closing it again does not cut its decimals', async () => {
-  const { list, listEntry, fieldOf } = await setUp({ Number: { number: 8.9 } });
-  const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
+test('the input of a cell replaces the value, adds a line to a formatted text, and does not cut decimals', async () => {
+  const { list, listEntry, fieldOf, stored } = await setUp({
+    Number: { number: 8.9 },
+    Link: { link: 'a.example' },
+    Textfield: { text: '<div>One</div><ul><li>Two <b>R&amp;D</b><br></li></ul>', textType: 'html' },
+  });
+  const { element } = await app.draw('<div style="position: relative; width: 200px; height: 32px"></div>');
   const dispatch = vi.spyOn(app.get('TavrinStore'), 'dispatch');
-  const listElement = { ...fieldOf('Number'), elementData: { format: { name: 'integer' } } } as ListElement;
-  await app.get('enterControlEditMode')({ list, listEntry, listElement, domElement: element.children(), goOn: vi.fn() });
-  const dialog = page.getByRole('dialog');
-  await expect.element(dialog.getByRole('textbox')).toHaveValue('8.9');
-  await userEvent.keyboard('{Enter}');
-  await expect.element(dialog).not.toBeInTheDocument();
+  const make = (listElement: ListElement) =>
+    app.get('CellInputs').make({
+      node: element[0],
+      getTarget: () => ({ list, listEntry, listElement }),
+      onStart() {},
+      onEnd() {},
+      goOn() {},
+      openDialog() {},
+    });
+  const integer = make({ ...fieldOf('Number'), elementData: { format: { name: 'integer' } } } as ListElement);
+  integer.edit();
+  expect(integer.element.value).toBe('8.9');
+  integer.leave();
   expect(dispatch).not.toHaveBeenCalled();
   dispatch.mockRestore();
+
+  for (const [name, text] of [
+    ['Link', 'b.example'],
+    ['Textfield', ' a < b'],
+  ]) {
+    const input = make(fieldOf(name));
+    document.execCommand('insertText', false, text);
+    await input.leave();
+  }
+  await stored('Link', 'link').toBe('b.example');
+  await stored('Textfield', 'text').toBe('<div>One</div><ul><li>Two <b>R&amp;D</b> a &lt; b</li></ul>');
 });
 
 test('tavrinValuesCopyAndPaste copies the value of the selected cell, and pastes values that are valid for its field', async () => {

@@ -114,7 +114,7 @@ lazyModule('tavrin.controls.grid').factory(
       function show<Result>(
         target: ValueTarget,
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
-        { kind, ...options }: DialogOptions & { kind: EditorKind },
+        { kind, ...options }: DialogOptions & { kind?: EditorKind },
         handleResult: (result: Result) => unknown,
         hasField = true,
       ): OpenValueDialog {
@@ -150,7 +150,7 @@ lazyModule('tavrin.controls.grid').factory(
           inDigest($rootScope, () => withdrawn.reject(reason));
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
-        followLeavingKeys(target, closed, kind);
+        if (kind) followLeavingKeys(target, closed, kind);
         if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
       }
@@ -180,7 +180,7 @@ lazyModule('tavrin.controls.grid').factory(
       }
 
       const dialogs: ValueDialogs = {
-        text({ text: typed, isFullScreen = false, isQuickEdit = false, ...target }) {
+        text({ text: typed, isFullScreen = false, ...target }) {
           const { listElement, listEntry } = target;
           const textType = getTextType(target);
           const readText = (entry: ListEntry): TextValue => ({
@@ -189,26 +189,22 @@ lazyModule('tavrin.controls.grid').factory(
           });
           const stored = readText(listEntry);
           const text = typed ?? stored.text;
-          const isOneLine = isQuickEdit && textType === textTypes.PLAIN && !text.includes('\n');
 
           function startEdit(scope: angular.IScope, show: (text: TextValue) => void): TextEdit {
             const listEntry$ = followResource(scope, entryModel(target), listEntry);
             const edit = $injector.get('TextEditing').start(scope, {
               key: entryTextPlace(listEntry, listElement),
               stored$: computed(scope, [listEntry$], (entry) => readText(TavrinStore.withOwnChanges(entry))),
-              isOneLine,
               show,
               // The store reports a refused change. The dialog does not wait, since the user may open the text again immediately.
               save(typed, former) {
-                const formerValues = isOneLine ? undefined : toEntryValues(listElement, former);
-                save(target, toEntryValues(listElement, typed), formerValues).then(undefined, noop);
+                save(target, toEntryValues(listElement, typed), toEntryValues(listElement, former)).then(undefined, noop);
               },
-              reopen: () => void dialogs.text({ ...target, isQuickEdit }),
+              reopen: () => void dialogs.text(target),
             });
             // the cell passes on what was typed into it
             if (text !== stored.text) edit.setText({ text, textType });
-            // Escape resets a single line without a question, and undo brings it back
-            return isOneLine ? { ...edit, isChanged: () => false, discard: () => void edit.escape() } : edit;
+            return edit;
           }
           const defaultTextType = (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
           const isModal = isFullScreen || isOnMobile;
@@ -220,47 +216,19 @@ lazyModule('tavrin.controls.grid').factory(
             startEdit,
             reopen(draft) {
               $injector.get('TextDrafts').set(entryTextPlace(listEntry, listElement), draft);
-              dialogs.text({ ...target, isFullScreen, isQuickEdit });
+              dialogs.text({ ...target, isFullScreen });
             },
-            text,
-            textType,
             defaultTextType,
             allowSwitchingTextType: !(listElement.isPrimary && textType === textTypes.PLAIN),
             uploadFile: ({ file }) => uploadFile(target, file),
-            hideHeaderForSingleLinePlainText: isQuickEdit && !isModal,
             ...(!isModal && { dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] }),
           });
           const mode = isModal ? 'modal' : 'dropdown';
-          const shown = show(target, dialog, { kind: isOneLine && !isModal ? 'text' : 'lines', mode, isForm: true }, (result) => {
+          const shown = show(target, dialog, { kind: isModal ? undefined : 'text', mode, isForm: true }, (result) => {
             const businessData = { ...listElement.businessData, textType: result.defaultTextType };
             return result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData }));
           });
           return { ...shown, abandon: shown.submit };
-        },
-
-        line(target) {
-          const shown = CellTexts.getUnsaved(target) ?? CellTexts.getText(target);
-          const isNumber = categoryNameOf(target.listElement) === 'Number';
-          const dialog = createDialog<string>({
-            title: titleOf(target),
-            showHeader: false,
-            templateUrl: '/lazy-modules/tavrin.controls.grid/input-dialog',
-            controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
-              const input$ = ObservableValue(shown);
-              expose($scope, {
-                input$,
-                inputMode: isNumber ? 'decimal' : 'text',
-                placeholder: isNumber ? 'CONTROLS.NUMBER.ENTER_A_NUMBER' : 'CONTROLS.LINK.ENTER_A_LINK',
-                label: titleOf(target),
-              });
-              keepOnClickOutside($dialog, input$.getValue);
-              $element.on(
-                'paste',
-                ({ originalEvent }) => CellTexts.pasteLines(target, originalEvent as ClipboardEvent) && $dialog.cancel(),
-              );
-            }),
-          });
-          return show(target, dialog, { kind: 'line', isForm: true }, (input) => input !== shown && CellTexts.write(target, input));
         },
 
         date(target) {
@@ -288,7 +256,7 @@ lazyModule('tavrin.controls.grid').factory(
             text: CellTexts.getUnsaved(target),
             onUnreadable: (text) => void CellTexts.write(target, text),
           });
-          return show(target, dialog, { kind: 'form' }, async (result) => {
+          return show(target, dialog, {}, async (result) => {
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid });
             await CellTexts.write(target, updates);
             if (!result.date || (!oldReminder && !result.reminder)) return;

@@ -3,7 +3,6 @@ import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
-import { textTypes } from '../../shared/constants/texts';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { TextValue } from '../../ui/contracts';
 import type { LateText } from '../contracts';
@@ -11,8 +10,6 @@ import type { LateText } from '../contracts';
 const { cancelButtonClicked, escKeyPress, clickOutside, stateChange, swipeToDismiss } = reasonsToCloseDialog;
 
 const parameterDescriptions = {
-  text: { type: ['string', 'null'], default: '' },
-  textType: { type: 'string', default: textTypes.PLAIN },
   defaultTextType: { type: 'string' },
   title: { type: 'string' },
   about: { type: ['object', 'undefined'] },
@@ -22,7 +19,6 @@ const parameterDescriptions = {
   uploadFile: { type: ['function', 'undefined'] },
   addText: { type: ['function', 'undefined'] },
   showButtons: { type: 'boolean', default: true },
-  hideHeaderForSingleLinePlainText: { type: 'boolean', default: false },
   dialogClassNames: {
     type: 'array',
     default: ['tavrin-rich-text-dialog', 'tavrin-ui-dialog--extra-large', 'tavrin-ui-dialog--full-height', 'unselectable'],
@@ -37,16 +33,16 @@ interface Result extends TextValue {
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService'], (tavrinLazyLoad, TavrinUiDialogService) => (parameters) => {
-    const { title, about, startEdit, reopen, text, textType, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } =
-      validateParameters(parameters, parameterDescriptions);
-    const isOneLine = look.hideHeaderForSingleLinePlainText && textType === textTypes.PLAIN && !text?.includes('\n');
+    const { title, about, startEdit, reopen, defaultTextType, allowSwitchingTextType, uploadFile, addText, ...look } = validateParameters(
+      parameters,
+      parameterDescriptions,
+    );
 
     const dialog = TavrinUiDialogService.createDialog<Result>({
       about,
       keepsTexts: true,
       title,
       dialogClassNames: look.dialogClassNames,
-      showHeader: !isOneLine,
       templateUrl: '/lazy-modules/tavrin.dialogs/rich-text-editor-dialog',
       resolve: { editorModule: () => tavrinLazyLoad.load('tavrin.controls.richTextEditor') },
       controller: inject(

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { type HeldKey, holdKeysDuring, holdLate } from '../../binding/keys/typeAhead';
+import type { InputCell } from '../../controls/contracts';
 import { testInjector } from '../../framework/testing';
 import { makeGanttViewShortcuts } from './ganttShortcuts';
 import type { Gantt } from './timeline';
@@ -7,15 +7,16 @@ import type { Gantt } from './timeline';
 const press = (key: string) =>
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
 
-test('text typed before the record of the selected entry has loaded goes into its editor, including Enter', async () => {
+test('text typed before the record of the selected entry has loaded goes into its cell, including Enter', async () => {
   const [listEntry, field] = [{ uuid: 'a' }, { uuid: 'f' }];
-  document.body.innerHTML = '<div list-entry-uuid="a"><div list-element-uuid="f"></div></div><input>';
-  const input = document.querySelector('input')!;
+  document.body.innerHTML = '<div role="grid" tabindex="0"><div list-entry-uuid="a"><div list-element-uuid="f"></div></div></div>';
+  document.querySelector<HTMLElement>('[role="grid"]')!.focus();
   const submit = vi.fn();
-  input.addEventListener('keydown', ({ key }) => key === 'Enter' && submit(input.value));
-  const enterControlEditMode = vi.fn(async () => {
-    input.focus();
-    return true;
+  const make = vi.fn(({ node }: InputCell) => {
+    const element = document.createElement('input');
+    element.addEventListener('keydown', ({ key }) => key === 'Enter' && submit(element.value));
+    node.append(element);
+    return { element, focus: () => element.focus() };
   });
   const injector = testInjector({
     provide: {
@@ -25,13 +26,7 @@ test('text typed before the record of the selected entry has loaded goes into it
         getSelectedListElementUuids: () => [field.uuid],
         countSelectedListEntries: () => 1,
       },
-      enterControlEditMode,
-      CellTexts: {
-        type(_target: unknown, key: HeldKey, openEditor: () => PromiseLike<unknown>) {
-          holdKeysDuring(openEditor);
-          holdLate(key);
-        },
-      },
+      CellInputs: { isTypedInto: () => true, make },
       TavrinStore: { withOwnChanges: (entry: unknown) => entry },
     },
   });
@@ -66,5 +61,5 @@ test('text typed before the record of the selected entry has loaded goes into it
   expect(['?', 'Enter'].map(press)).toEqual([false, false]);
   finishLoading();
   await expect.poll(() => submit.mock.calls).toEqual([['!?']]);
-  expect(enterControlEditMode).toHaveBeenCalledTimes(1);
+  expect(make).toHaveBeenCalledTimes(1);
 });

@@ -1,11 +1,11 @@
 /** Handles the keyboard and the selection in the fixed columns. */
-import { clamp, difference } from 'lodash-es';
+import { clamp, difference, isEqual, noop } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdKeysDuring, record } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, record, runEditCommand } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
-import { isControl } from '../../binding/utils/focus';
-import type { CellMove, CellTarget } from '../../controls/contracts';
+import { getFocused, handFocusBack, isControl, isWaitingInput } from '../../binding/utils/focus';
+import type { CellInput, CellMove, CellTarget } from '../../controls/contracts';
 import type { Uuid } from '../../shared/records';
 import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
@@ -27,6 +27,8 @@ export function moveSelection(sequence: readonly Uuid[], selected: readonly Uuid
 
 export function makeGanttViewShortcuts({ $injector, scope, list, element, fields, rows, timeline }: Omit<Gantt, 'scroller'>) {
   const selection = $injector.get('CollectionServiceSelectedEntries');
+  const CellInputs = $injector.get('CellInputs');
+  const TavrinStore = $injector.get('TavrinStore');
   const ofList = { listId: list.id };
   const getSelectedRows = () => selection.getSelectedListEntryUuids(ofList);
   const getSelectedFields = () => selection.getSelectedListElementUuids(ofList);
@@ -61,19 +63,79 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
   const findCell = (entryUuid: Uuid, fieldUuid: Uuid) =>
     element.querySelector(`[list-entry-uuid="${CSS.escape(entryUuid)}"] [list-element-uuid="${CSS.escape(fieldUuid)}"]`);
 
+  /** The input in the selected cell, and the names of its entry and field. */
+  let input: CellInput | undefined;
+  let inputPlace: [entry: Uuid, field: Uuid] = ['', ''];
+  const isInputSelected = () => isOneCellSelected() && isEqual([getSelectedRows()[0], getSelectedFields()[0]], inputPlace);
+  const saveInput = () => void input?.leave()?.then(undefined, noop);
+
+  /** Puts the input into the cell, unless it is there already. */
+  function focusInput(target: CellTarget, node: Element): CellInput {
+    const { uuid } = target.listEntry;
+    if (!input || input.element.parentElement !== node) {
+      inputPlace = [uuid, target.listElement.uuid];
+      const getTarget = () => ({ ...target, listEntry: TavrinStore.withOwnChanges(rows.findRow(uuid) ?? target.listEntry) });
+      input = CellInputs.make({
+        node,
+        getTarget,
+        onStart() {},
+        onEnd: saveInput,
+        goOn(by) {
+          saveInput();
+          void goOn(by);
+        },
+        openDialog: (text) => void $injector.get('ValueDialogs').text({ ...getTarget(), domElement: node, goOn, text }),
+      });
+    }
+    input.focus();
+    return input;
+  }
+
+  let isLeavingGrid = false;
+  /** When the row of the selected cell gets the focus, the user can type into the cell. */
+  function waitForTyping() {
+    const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
+    if (isLeavingGrid || !isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return;
+    const [listEntry, node] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
+    if (listEntry && node && CellInputs.isTypedInto({ listElement }))
+      focusInput({ list: fields.list$.getValue(), listElement, listEntry }, node);
+  }
+  function focusRow() {
+    if (input && input.element === getFocused()) handFocusBack(input.element.closest<HTMLElement>('[role="row"]')!);
+  }
+  const onFocusIn = ({ target }: FocusEvent) => (target as Element).role === 'row' && waitForTyping();
+  element.addEventListener('focusin', onFocusIn);
+  onScopeEnd(
+    scope,
+    () => element.removeEventListener('focusin', onFocusIn),
+    selection.onChange(() => {
+      if (!input || isInputSelected()) return;
+      saveInput();
+      if (!isOneCellSelected()) focusRow();
+      else if (input.element === getFocused()) waitForTyping();
+    }),
+    // a colleague may have changed the order
+    rows.rows$.onChange(() => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0])),
+  );
+  window.addEventListener('beforeunload', saveInput);
+  onScopeEnd(scope, () => window.removeEventListener('beforeunload', saveInput));
+
   /**
    * Calls back with the selected cell, and with a function that opens its editor. If the record of the entry is not loaded yet, or its row not
    * drawn, the following keys wait.
    */
-  function changeCell(change: (target: CellTarget, openEditor: () => PromiseLike<boolean>) => void, isPrepared = false): boolean {
+  function changeCell(
+    change: (target: CellTarget, openEditor: () => PromiseLike<boolean>, node: Element) => void,
+    isPrepared = false,
+  ): boolean {
     const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
     if (!isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return false;
     // the user may have scrolled away, or rows that others have added may have moved it out of view
     if (!isPrepared) timeline.ensureVisibilityOfListEntryRow(uuid);
     const [listEntry, domElement] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
     if (listEntry && domElement) {
-      const target = { list: fields.list$.getValue(), listElement, listEntry: $injector.get('TavrinStore').withOwnChanges(listEntry) };
-      change(target, () => $injector.get('enterControlEditMode')({ ...target, domElement, goOn }));
+      const target = { list: fields.list$.getValue(), listElement, listEntry: TavrinStore.withOwnChanges(listEntry) };
+      change(target, () => $injector.get('enterControlEditMode')({ ...target, domElement, goOn }), domElement);
       return true;
     }
     if (isPrepared || rows.getRowIndex(uuid) === 0) return false;
@@ -96,7 +158,11 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     );
     return true;
   }
-  const edit = () => void changeCell($injector.get('CellTexts').edit);
+  const edit = () =>
+    void changeCell((target, openEditor, node) => {
+      if (CellInputs.isEditedInLine(target)) focusInput(target, node).edit();
+      else holdKeysDuring(openEditor);
+    });
 
   async function goOn({ x, y }: CellMove) {
     inDigest(scope, () => void move({ directionX: x || undefined, directionY: y || undefined }));
@@ -150,7 +216,14 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     onShortcut(action: ShortcutAction, event: Event) {
       const isOnControl = isControl(event.target);
       const isInRows = event.target instanceof Element && event.target.closest('.tavrin-gantt-view__rows') !== null;
-      if (action.type === 'SELECT' && (isInRows || !isOnControl)) return move(action) && event.preventDefault();
+      if (action.type === 'SELECT' && (isInRows || !isOnControl)) {
+        if (move(action)) return event.preventDefault();
+        // Tab leaves the grid from the row, which is its Tab stop
+        isLeavingGrid = true;
+        focusRow();
+        isLeavingGrid = false;
+        return undefined;
+      }
       if (action.type === 'SELECT' || isOnControl) return undefined;
       event.preventDefault();
       if (action.type === 'EMPTY_CELL') return changeCell($injector.get('CellTexts').empty);
@@ -159,10 +232,15 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     },
     /** Also receives pasted names. */
     onPrintableCharacter(event: KeyboardEvent | ClipboardEvent) {
-      if (isControl(event.target)) return;
+      // the input of the selected cell takes the character itself, if it is in view
+      if (isControl(event.target) || (isWaitingInput(event.target) && event.type === 'keypress')) return;
       event.preventDefault();
       const key = record(event);
-      changeCell((target, openEditor) => $injector.get('CellTexts').type(target, key, openEditor));
+      changeCell((target, openEditor, node) => {
+        if (!CellInputs.isTypedInto(target)) return $injector.get('CellTexts').type(target, key, openEditor);
+        focusInput(target, node);
+        runEditCommand('insertText', key.typed);
+      });
     },
   };
 }

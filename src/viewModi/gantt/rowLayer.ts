@@ -97,7 +97,9 @@ export function drawRows(
     const node = drawElement('div', `${block}column ${isNumber ? `${block}column--number` : ''}`);
     setAttributes(node, { role: 'gridcell', 'list-element-uuid': listElement.uuid });
     const title = listElement.isPrimary ? createTitle(listEntry) : undefined;
-    if (title) node.append(title.node);
+    const value = drawElement('div', `${block}value`);
+    // the input of a selected cell stays beside it
+    node.append(title?.node ?? value);
     const ifChanged = makeGuard();
     return {
       node,
@@ -109,9 +111,7 @@ export function drawRows(
         const unsaved = $injector.get('CellTexts').getUnsaved({ listElement, listEntry });
         const isPending = unsaved !== undefined && $injector.get('CellTexts').isPending({ listElement, listEntry });
         ifChanged([listEntry, listElement, unsaved, isPending], () =>
-          node.replaceChildren(
-            drawElement('div', `${block}value`, $injector.get('drawCellValue')({ list, listElement, listEntry, unsaved })),
-          ),
+          value.replaceChildren($injector.get('drawCellValue')({ list, listElement, listEntry, unsaved })),
         );
       },
     };

@@ -47,6 +47,14 @@ export function makeLayer<Item extends { key: string | number }>(container: Elem
       shape.update(item);
       if (shape.node === held) continue;
       if (next && next === held) next = next.nextElementSibling;
+      // Moving the node in which the user types would end the input, so the nodes before it are moved.
+      if (shape.node !== next && shape.node.contains(document.activeElement)) {
+        while (next && next !== shape.node) {
+          const later = next;
+          next = next.nextElementSibling;
+          container.append(later);
+        }
+      }
       if (shape.node === next) next = next.nextElementSibling;
       else container.insertBefore(shape.node, next);
     }

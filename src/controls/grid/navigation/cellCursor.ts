@@ -217,6 +217,19 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     shown.setToEdit();
   }
 
+  /** Called with the first character in the selected cell. The new-entry row is created at once, since a name is looked up in the background. */
+  function startEdit(cell: Cell) {
+    if (cell === focused) return;
+    leaveEditNow();
+    focused = cell;
+    if (fakeListEntry?.uuid === cell.listEntry.uuid) void createConfirmedEntry(fakeListEntry);
+    if (selection.countSelectedListEntries(ofList) === 1) return;
+    pivot = row;
+    isWritingSelection = true;
+    selection.replaceSelection({ ...ofList, selectedUuids: [cell.listEntry.uuid] });
+    isWritingSelection = false;
+  }
+
   const isRowMissing = () => hasSelection && row.uuid !== undefined && row.uuid !== removedRow && table.findRowIndex(row.uuid) < 0;
   /**
    * Loads the missing row of the cursor. After all rows were loaded again, a sorted table may show it far away. What is typed next
@@ -290,6 +303,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     selectCellAt,
     setSelected,
     setFocused,
+    startEdit,
     leaveEditNow,
     isSkippingRow: () => isSkippingRow && isRowRemoved(),
     onRowsRemoved(indices: readonly number[]) {

@@ -33,7 +33,7 @@ lazyModule('tavrin.controls.grid').factory(
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
       goOn: async (by) => cursor?.move({ ...by, endsEdit: true }),
-      edit: async (scope) => cursor?.setFocused(scope),
+      startEdit: (scope) => cursor?.startEdit(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       isEditing: () => Boolean(cursor?.getFocused()?.isEdit),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),

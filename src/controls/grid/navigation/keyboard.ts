@@ -1,12 +1,11 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
-import { type HeldKey, holdLate, record } from '../../../binding/keys/typeAhead';
-import { getFocused, isControl, isForInputMethod, isTextField } from '../../../binding/utils/focus';
+import { holdKeysDuring, record, runEditCommand } from '../../../binding/keys/typeAhead';
+import { getFocused, handFocusBack, isControl, isTextField, isWaitingInput } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
 import type { ShortcutAction } from '../../../ui/contracts';
-import type { CellTarget, TableCellControlScope, TableNavigationParameters } from '../../contracts';
+import type { CellTarget, TableNavigationParameters } from '../../contracts';
 import { getPrintableCharacter, readPasted, toClipboardLines } from '../clipboardValues';
-import { leavesLine } from '../goOn';
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
 
@@ -15,6 +14,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const $rootScope = $injector.get('$rootScope');
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const ShortcutLogic = $injector.get('TavrinShortcutLogic');
+  const CellInputs = $injector.get('CellInputs');
   const CellTexts = $injector.get('CellTexts');
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
@@ -22,32 +22,22 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   /** The store reports refused changes. The cursor stays where it is. */
   const warn = (reason: unknown) => console.warn('A key in the table had no effect.', reason);
 
-  /** Actions run one after the other, so that each starts from the state that the previous one has left, even if the user types fast. */
+  /**
+   * Actions run one after the other, so that each starts from the state that the previous one has left. The following keys wait, because a
+   * row may have to be loaded first.
+   */
   let queue: Promise<unknown> = Promise.resolve();
-  let queuedCount = 0;
-  let isFindingRow = false;
-  function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: (key: HeldKey) => unknown) {
+  function enqueue(event: Event | JQuery.TriggeredEvent, action: () => unknown) {
     event.preventDefault();
-    queuedCount += 1;
-    const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
-    // A step of its own, because a key must follow the one before it closely: that one may have opened an editor.
-    if (!isFindingRow && cursor.isRowMissing()) {
-      isFindingRow = true;
-      queue = queue
-        .then(cursor.findRow)
-        .catch(warn)
-        .finally(() => {
-          isFindingRow = false;
-        });
+    async function run() {
+      if (cursor.isRowMissing()) await cursor.findRow();
+      await action();
     }
     queue = queue
-      // if an earlier key has opened an editor, the editor gets this key
-      .then(() => holdLate(play) || action(play))
+      .then(run)
       .catch(warn)
-      .finally(() => {
-        queuedCount -= 1;
-        $rootScope.$applyAsync();
-      });
+      .finally(() => $rootScope.$applyAsync());
+    holdKeysDuring(() => queue);
   }
 
   const isInGrid = () => container[0].contains(getFocused());
@@ -55,9 +45,6 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     countSelected() === 1 && selection.getSelectedListElementUuids({ listId: table.list.id }).length === 1 && (!getFocused() || isInGrid());
   const isInForeignField = () => isTextField(getFocused()) && !isInGrid();
   const moveDown = () => cursor.move({ x: 0, y: 1 });
-
-  /** The cell whose value is replaced by what the user types. */
-  let typedInto: TableCellControlScope | undefined;
 
   function startEdit(allowBulkAction?: boolean) {
     if (cursor.getFocused() || cursor.isSkippingRow()) return allowBulkAction && moveDown();
@@ -68,7 +55,6 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
         $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()),
       ).catch(warn);
     }
-    typedInto = undefined;
     const cell = cursor.revealSelected();
     return cell && cursor.setFocused(cell);
   }
@@ -100,47 +86,32 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     else if (type === 'EMPTY_CELL') enqueue(event, () => changeCell(CellTexts.empty));
   }
 
-  function onControlShortcut({ type, direction }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
-    // During IME composition, Enter and Escape belong to the input method.
-    if (isForInputMethod(event) || isInForeignField()) return;
-    // in a text, Shift+Enter begins a new line
-    if (type === 'ACCEPT_EDIT' && direction === -1) {
-      if (cursor.getFocused() && !(event as KeyboardEvent).defaultPrevented) enqueue(event, () => cursor.move({ x: 0, y: -1 }));
-    } else if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
-    if (type !== 'ABORT_EDIT') return;
-    enqueue(event, () => {
-      cursor.getFocused()?.reset();
-      cursor.leaveEditNow();
-    });
-  }
-
   const tableKeys = ShortcutLogic(
     'tableview',
     () => 'tableViewShortcutScope',
-    () => true,
+    // pasted text and characters also belong to the table, unless a dialog is open
+    ({ type }) => type === 'keydown',
     onTableShortcut,
     // otherwise, Delete archives the selected entries
     (type) => type !== 'EMPTY_CELL' || isOneCellSelected(),
   );
-  // Keeps its key access permanently and decides for each key. If access were requested per edit, it would be granted one tick too
-  // late, and would take precedence over the dialog that the edit opens.
-  const controlKeys = ShortcutLogic(
-    'controls-in-table-view',
-    // A queued key may be about to start an edit.
-    () => (cursor.getFocused() || queuedCount > 0 ? 'controlsInTableViewScope' : null),
-    (event) =>
-      event.type === 'keydown' &&
-      (!cursor.getFocused()?.isEdit || event.key === 'Tab' || leavesLine(event, cursor.getFocused() === typedInto)),
-    onControlShortcut,
-  );
-
   const listeners = new AbortController();
   const { signal } = listeners;
   tableKeys.requestExclusiveKeyAccess();
-  controlKeys.requestExclusiveKeyAccess();
-  // Use a single listener for both. With two, Enter would start an edit in the first one and end it in the second.
-  window.addEventListener('keydown', (event) => (controlKeys.hasKeyListenerAccess(event) ? controlKeys : tableKeys).handleKey(event), {
-    signal,
+  window.addEventListener('keydown', tableKeys.handleKey, { signal });
+
+  /** When the selected cell gets the focus, such as after scrolling or from a dialog, the user can type into it. */
+  container[0].addEventListener(
+    'focusin',
+    ({ target }) => {
+      const cell = cursor.getSelected();
+      if ((target as Element).role === 'gridcell' && cell && cell === table.domBuilder.getScopeOf(target as Element)) cell.focusMe();
+    },
+    { signal },
+  );
+  const unsubscribe = selection.onChange(() => {
+    const focused = getFocused();
+    if (!cursor.hasSelection() && isWaitingInput(focused) && isInGrid()) handFocusBack(focused!.parentElement!);
   });
 
   /** Returns whether typed or pasted text is meant for the selected cell, and not for an input or dialog. */
@@ -149,20 +120,27 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     !cursor.getFocused()?.isEdit &&
     !isTextField(getFocused()) &&
     !getFocused()?.closest('.tavrin-ui-dialog-window') &&
-    controlKeys.hasKeyListenerAccess(event as KeyboardEvent);
+    tableKeys.hasKeyListenerAccess(event as KeyboardEvent);
 
   function onKeyPress(event: KeyboardEvent) {
-    if (!getPrintableCharacter(event) || !isForCell(event) || isControl(event.target)) return;
-    enqueue(event, (key) => {
-      typedInto = cursor.revealSelected();
-      changeCell((target, openEditor) => CellTexts.type(target, key, openEditor));
-    });
+    const character = getPrintableCharacter(event);
+    // the input of the selected cell takes the character itself, if it is in view
+    if (!character || isWaitingInput(event.target) || !isForCell(event) || isControl(event.target)) return;
+    const key = record(event);
+    enqueue(event, () =>
+      changeCell((target, openEditor) => {
+        if (!CellInputs.isTypedInto(target)) return CellTexts.type(target, key, openEditor);
+        cursor.getSelected()?.focusMe();
+        runEditCommand('insertText', character);
+      }),
+    );
   }
   function onPaste(event: ClipboardEvent) {
     const readFor = isForCell(event) ? readPasted(event) : undefined;
     if (!readFor) return;
+    const key = record(event);
     // keys that are still queued may move the cursor
-    enqueue(event, (key) =>
+    enqueue(event, () =>
       changeCell((target, openEditor) => {
         const pasted = readFor(target.listElement);
         if (pasted !== undefined) CellTexts.paste(target, key, pasted, openEditor);
@@ -187,17 +165,13 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     else CellTexts.copy(event, cell.getTarget());
     event.preventDefault();
   }
-  const forgetTyping = () => {
-    typedInto = undefined;
-  };
-  document.addEventListener('pointerdown', forgetTyping, { signal });
   document.addEventListener('keypress', onKeyPress, { signal });
   document.addEventListener('paste', onPaste, { signal });
   document.addEventListener('copy', onCopy, { signal });
 
   return () => {
     listeners.abort();
+    unsubscribe();
     tableKeys.releaseExclusiveKeyAccess();
-    controlKeys.releaseExclusiveKeyAccess();
   };
 }

@@ -9,6 +9,7 @@ import {
   isMovingKey,
   isTextField,
   isUsingKeyboard,
+  isWaitingInput,
   setRestingKey,
 } from '../../../binding/utils/focus';
 import type { SelectionFocus } from '../../contracts';
@@ -78,7 +79,12 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     tabStop.tabIndex = 0;
   }
 
+  /** The focus may be in the input in which the selected cell waits for typing. */
+  const isOnTabStop = (focused: Element | null) =>
+    focused === tabStop || (isWaitingInput(focused) && tabStop !== container && tabStop.contains(focused));
+
   function focusTabStop() {
+    if (isOnTabStop(getFocused())) return;
     isMovingFocus = true;
     focusWithoutScrolling(tabStop);
     isMovingFocus = false;
@@ -88,7 +94,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   function alignFocus() {
     moveTabStop();
     const focused = getFocused();
-    if (!holdsFocus || isPointerDown || isTextField(focused) || focused === tabStop) return;
+    if (!holdsFocus || isPointerDown || isTextField(focused)) return;
     if (!focused || focused === container || container.contains(focused.closest(itemSelector))) focusTabStop();
   }
 
@@ -174,7 +180,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
 
   function onKeyDown(event: KeyboardEvent) {
     const target = event.target as Element;
-    if (event.key === 'Tab' && target === tabStop) leavingKey = event;
+    if (event.key === 'Tab' && isOnTabStop(target)) leavingKey = event;
     // The item's checkbox cannot be focused, so Space toggles it.
     if (event.key !== ' ' || selection.ownsSpaceKey || event.defaultPrevented || !target.matches(itemSelector)) return;
     const checkbox = target.querySelector<HTMLElement>('input[type="checkbox"]');

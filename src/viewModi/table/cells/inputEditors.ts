@@ -1,5 +1,4 @@
 import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
-import { isUsingKeyboard } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
@@ -54,25 +53,15 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
     setToEdit(cell) {
       if (resumeDraft(cell)) return;
       if (isOnMobile || !$injector.get('CellTexts').isOneLine(cell.getTarget())) return openDialog(cell);
-      const input = cell.showInput();
-      input.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' || !event.shiftKey) return;
-        event.preventDefault();
-        openDialog(cell, { text: `${input.value}\n\n` });
-      });
+      cell.showInput();
     },
   };
 }
 
-/** The first click selects the number, so that typing replaces it. The second one places the text cursor. */
 export const kelbroUiNumbertextfieldInList = (): CellEditor => ({
   tag: 'kelbro-ui-numbertextfield-in-list',
   shownParts: ['number'],
-  setToEdit(cell) {
-    const input = cell.showInput();
-    input.inputMode = 'decimal';
-    if (!isUsingKeyboard()) input.select();
-  },
+  setToEdit: (cell) => cell.showInput(),
 });
 
 /** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
@@ -101,6 +90,6 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
       const url = toOpenableUrl(getLink(cell));
       if (url) $injector.get('TavrinUrlService').openInNewTab(url);
     },
-    setToEdit: (cell) => void cell.showInput(),
+    setToEdit: (cell) => cell.showInput(),
   };
 }

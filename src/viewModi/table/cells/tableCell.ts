@@ -1,8 +1,8 @@
 import { isEqual, pickBy } from 'lodash-es';
+import { holdKeysDuring } from '../../../binding/keys/typeAhead';
 import { drawElement, redraw } from '../../../binding/utils/drawElement';
-import type { CellTarget, OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
+import type { CellInput, CellTarget, OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
-import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
 import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entries/entryValue';
@@ -46,10 +46,8 @@ type Values = Record<string, unknown>;
 export class TableCell implements TableCellControlScope {
   readonly root: HTMLElement;
   isDestroyed = false;
-  input: HTMLInputElement | undefined;
+  #input: CellInput | undefined;
   #dialog: OpenValueDialog | undefined;
-  /** What the input has shown before the user typed. */
-  #shown = '';
   /** The entry as the table last passed it. */
   #published: ListEntry;
   /** The same entry, including saves that the store has not published yet. */
@@ -91,7 +89,7 @@ export class TableCell implements TableCellControlScope {
   }
 
   get isEdit() {
-    return Boolean(this.input || this.#dialog);
+    return Boolean(this.#input?.isInUse || this.#dialog);
   }
 
   read<Part extends ValuePart>(part: Part) {
@@ -108,7 +106,7 @@ export class TableCell implements TableCellControlScope {
 
   /** Draws the value. Parts that have not changed stay in the page. */
   compileControl() {
-    if (this.input || this.isDestroyed) return;
+    if (this.isDestroyed) return;
     const { root, element: listElement, listEntry, context } = this;
     const highlights = context.getHighlights(listElement);
     const unsaved = this.#texts.getUnsaved(this.getTarget());
@@ -129,8 +127,8 @@ export class TableCell implements TableCellControlScope {
     this.element = element;
     if (listEntry !== this.#published) this.listEntry = this.#complete(listEntry);
     this.#published = listEntry;
-    this.#followInInput();
     this.compileControl();
+    this.#input?.follow();
   }
 
   get #texts() {
@@ -140,26 +138,6 @@ export class TableCell implements TableCellControlScope {
   getTarget(): CellTarget {
     const { context, element: listElement, listEntry } = this;
     return { list: context.list, listElement, listEntry, save: (values, formerValues) => this.#store(values, formerValues) };
-  }
-
-  /** Returns the text in the input if the user has changed it. */
-  getTyped() {
-    return this.input && this.input.value !== this.#shown ? this.input.value : undefined;
-  }
-
-  /** Shows the value of another user in an input in which nothing was typed. */
-  #followInInput() {
-    if (!this.input || this.getTyped() !== undefined) return;
-    if (!this.#texts.isOneLine(this.getTarget())) return void this.context.navigation.setToRead(this);
-    this.#shown = this.#getText();
-    if (this.input.value === this.#shown) return;
-    const isSelected = this.input.selectionStart !== this.input.selectionEnd;
-    this.input.value = this.#shown;
-    if (isSelected) this.input.select();
-  }
-
-  #getText() {
-    return this.#texts.getUnsaved(this.getTarget()) ?? this.#texts.getText(this.getTarget());
   }
 
   save(parts: Parameters<typeof toEntryValues>[1]) {
@@ -195,35 +173,14 @@ export class TableCell implements TableCellControlScope {
     }
   }
 
-  /** Called on Escape. Ctrl+Z pressed next continues the edit with what was typed. */
-  reset() {
-    const typed = this.getTyped();
-    this.#dialog?.cancel();
-    this.#texts.forgetUnsaved(this.getTarget());
-    this.endInput();
-    if (typed !== undefined) this.context.$injector.get('TextEditing').onUndo(() => this.#editWith(typed));
-  }
-
   /* ---------------------------------------------------------------- drafts */
-
-  get #drafts() {
-    return this.context.$injector.get('TextDrafts');
-  }
-
-  #getDraftKey = () => textPlaceIn(this.listEntry, `${this.element.uuid}_cell`);
-
-  async #editWith(typed: string) {
-    await this.context.navigation.edit(this);
-    if (!this.input) return;
-    this.input.value = typed;
-    this.input.dispatchEvent(new Event('input'));
-  }
 
   /** Continues an edit that was not saved when the page ended. Returns false if there is none. */
   resumeDraft(): boolean {
-    const draft = this.#drafts.get(this.#getDraftKey());
+    const draft = this.context.$injector.get('TextDrafts').get(textPlaceIn(this.listEntry, `${this.element.uuid}_cell`));
     if (!draft) return this.editor.resumeDraft?.(this) ?? false;
-    void this.#editWith(draft.text);
+    const { navigation, getDataIndexOf } = this.context;
+    void navigation.selectCellAt(getDataIndexOf(this.root)).then(() => this.#getInput().resume(draft.text, draft.former?.text ?? ''));
     return true;
   }
 
@@ -235,50 +192,47 @@ export class TableCell implements TableCellControlScope {
 
   setToRead() {
     if (this.editor.submitsDialog) this.#dialog?.submit();
-    const typed = this.getTyped();
-    this.endInput();
-    return typed === undefined ? undefined : this.#texts.write(this.getTarget(), typed);
+    return this.#input?.leave();
+  }
+
+  /** Returns the text in the input if the user has changed it. */
+  getTyped() {
+    return this.#input?.getTyped();
   }
 
   /** Shows the stored value again. */
   endInput() {
-    if (!this.input) return;
-    if (this.getTyped() !== undefined) this.#drafts.remove(this.#getDraftKey());
-    if (this.input === document.activeElement) this.focusMe();
-    this.input = undefined;
-    this.compileControl();
+    this.#input?.discard();
+  }
+
+  get #inputs() {
+    return this.context.$injector.get('CellInputs');
   }
 
   focusMe() {
-    this.root.parentElement?.focus({ preventScroll: true });
+    if (this.context.mayEdit() && this.#inputs.isTypedInto(this.getTarget())) this.#getInput();
+    else this.root.parentElement?.focus({ preventScroll: true });
   }
 
-  /** Replaces the value by an input, with the caret at its end. */
+  #getInput(): CellInput {
+    const { navigation, $injector } = this.context;
+    if (!this.#input?.element.isConnected) {
+      this.#input = this.#inputs.make({
+        node: this.root.parentElement!,
+        getTarget: () => this.getTarget(),
+        onStart: () => navigation.startEdit(this),
+        onEnd: () => navigation.setToRead(this),
+        goOn: (by) => holdKeysDuring(() => navigation.goOn(by)),
+        openDialog: (text) => this.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text })),
+      });
+    }
+    this.#input.focus();
+    return this.#input;
+  }
+
+  /** Edits the value in the cell. */
   showInput() {
-    const value = this.#getText();
-    this.#shown = value;
-    const input = Object.assign(drawElement('input', 'tavrin-collection-control-input'), { type: 'text', value, autocomplete: 'off' });
-    input.ariaLabel = this.element.name;
-    const check = () => {
-      input.ariaInvalid = String(!this.#texts.isReadable(this.getTarget(), input.value));
-    };
-    check();
-    input.addEventListener('input', () => {
-      check();
-      this.#drafts.set(this.#getDraftKey(), { text: input.value, former: { text: this.#shown, textType: textTypes.PLAIN } });
-    });
-    input.addEventListener('paste', (event) => {
-      if (!this.#texts.pasteLines(this.getTarget(), event)) return;
-      this.endInput();
-      this.context.navigation.setToRead(this);
-    });
-    this.input = input;
-    this.#drawn = undefined;
-    this.root.replaceChildren(input);
-    input.focus({ preventScroll: true });
-    input.setSelectionRange(value.length, value.length);
-    input.scrollLeft = input.scrollWidth;
-    return input;
+    this.#getInput().edit();
   }
 
   /** Opens a dialog that edits and saves the value itself. */
@@ -302,5 +256,6 @@ export class TableCell implements TableCellControlScope {
   destroy() {
     this.isDestroyed = true;
     this.context.navigation.setToRead(this);
+    this.#input?.element.remove();
   }
 }

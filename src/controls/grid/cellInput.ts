@@ -1,0 +1,248 @@
+import { drawElement } from '../../binding/utils/drawElement';
+import { isForInputMethod, isUsingKeyboard, waitingInputClass } from '../../binding/utils/focus';
+import { type Injector, inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { ElementCategoryName, ListElement } from '../../shared/records';
+import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { textPlaceIn } from '../../shared/utils/texts/textPlace';
+import type { CellInput, InputCell } from '../contracts';
+import { getTextType, isSearched } from './clipboardValues';
+
+const blocks = 'div, p, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tbody, tr, td';
+
+/** Adds a line to the last paragraph of a text. */
+export function addAtEnd(text: string, textType: unknown, line: string): string {
+  if (textType !== textTypes.HTML) return text + line;
+  const { body } = new DOMParser().parseFromString(text.trim(), 'text/html');
+  let last: Element = body;
+  while (last.lastChild === last.lastElementChild && last.lastElementChild?.matches(blocks)) last = last.lastElementChild;
+  if (last.lastElementChild?.matches('br:last-child')) last.lastElementChild.remove();
+  last.append(line);
+  return body.innerHTML;
+}
+
+const isTyped = (name: ElementCategoryName) => ['Textfield', 'Number', 'Link', 'Date'].includes(name) || isSearched(name);
+
+/**
+ * The input of a selected cell. It is there before the first key, since an input method needs a text field from the first letter of a word
+ * on. Until then it is invisible, and the shortcuts of the grid apply.
+ *
+ *     waiting ──typing, edit──▶ in use ──leave, discard──▶ waiting ──another cell gets the focus──▶ removed
+ */
+class OpenCellInput implements CellInput {
+  readonly element: HTMLInputElement;
+  /** What the input has shown before the user typed. Undefined while it waits. */
+  #shown: string | undefined;
+  /** Whether the text was typed into the selected cell, and not into its value. */
+  #isNew = false;
+  readonly #categoryName: ElementCategoryName;
+
+  constructor(
+    readonly $injector: Injector,
+    readonly cell: InputCell,
+  ) {
+    const { listElement } = cell.getTarget();
+    this.#categoryName = getElementCategoryName(listElement, $injector.get('TavrinStore').getEcMap());
+    const element = drawElement('input', `tavrin-cell-input ${waitingInputClass}`);
+    this.element = Object.assign(element, { type: 'text', autocomplete: 'off', tabIndex: -1 });
+    if (this.#categoryName === 'Number') element.inputMode = 'decimal';
+    this.#describe();
+    element.addEventListener('compositionstart', () => this.#startTyping());
+    element.addEventListener('input', () => this.#onInput());
+    element.addEventListener('keydown', (event) => this.#onKeyDown(event));
+    element.addEventListener('paste', (event) => {
+      if (!this.isInUse || !this.#texts.pasteLines(cell.getTarget(), event)) return;
+      this.discard();
+      cell.onEnd();
+    });
+    // If another window has the focus, the input gets it back.
+    element.addEventListener('blur', () => queueMicrotask(() => document.activeElement !== element && this.#onBlur()));
+    cell.node.append(element);
+    this.focus();
+  }
+
+  get #texts() {
+    return this.$injector.get('CellTexts');
+  }
+  get #drafts() {
+    return this.$injector.get('TextDrafts');
+  }
+  #getDraftKey = () => {
+    const { listEntry, listElement } = this.cell.getTarget();
+    return textPlaceIn(listEntry, `${listElement.uuid}_cell`);
+  };
+  #getText() {
+    const target = this.cell.getTarget();
+    return this.#texts.getUnsaved(target) ?? this.#texts.getText(target);
+  }
+
+  get isInUse() {
+    return this.#shown !== undefined;
+  }
+
+  focus() {
+    if (document.activeElement !== this.element) this.element.focus({ preventScroll: true });
+  }
+
+  /** Returns the text in the input if the user has changed it. An empty one only counts in place of the value. */
+  getTyped() {
+    const { value } = this.element;
+    return this.isInUse && value !== this.#shown ? value : undefined;
+  }
+
+  /** While the input waits, screen readers read the value with it. */
+  #describe() {
+    const { name } = this.cell.getTarget().listElement;
+    this.element.ariaLabel = this.isInUse ? name : `${name} ${this.#getText()}`;
+  }
+
+  #start(shown: string) {
+    this.#shown = shown;
+    this.element.classList.remove(waitingInputClass);
+    this.element.classList.toggle('tavrin-cell-input--added', this.#isAdded());
+    this.#describe();
+    this.cell.onStart();
+  }
+
+  /** A text of several lines, or with formats, is not replaced by the new line. */
+  #isAdded() {
+    const target = this.cell.getTarget();
+    const hasText = this.#categoryName === 'Textfield' && Boolean(getEntryValue(target.listEntry, target.listElement, 'text'));
+    return this.#isNew && hasText && !this.#texts.isOneLine(target);
+  }
+
+  #startTyping() {
+    if (this.isInUse) return;
+    this.#isNew = true;
+    this.#start('');
+  }
+
+  /** Shows the stored value, with the caret at its end. */
+  edit(text = this.#getText()) {
+    if (this.isInUse) return;
+    this.#isNew = false;
+    this.element.value = text;
+    this.#start(text);
+    this.focus();
+    this.element.setSelectionRange(text.length, text.length);
+    this.element.scrollLeft = this.element.scrollWidth;
+    // The first click selects a number, so that typing replaces it. The second one places the caret.
+    if (this.#categoryName === 'Number' && !isUsingKeyboard()) this.element.select();
+    this.#check();
+  }
+
+  /** Continues an edit that was not saved. `shown` is what the input has shown before. */
+  resume(text: string, shown: string) {
+    this.focus();
+    this.element.value = text;
+    this.#isNew = shown === '';
+    if (!this.isInUse) this.#start(shown);
+    this.#onInput();
+  }
+
+  /** Shows the value of another user if nothing was typed. */
+  follow() {
+    if (!this.isInUse) return this.#describe();
+    if (this.#isNew || this.getTyped() !== undefined) return;
+    if (this.#categoryName === 'Textfield' && !this.#texts.isOneLine(this.cell.getTarget())) return this.cell.onEnd();
+    this.#shown = this.#getText();
+    if (this.element.value === this.#shown) return;
+    const isSelected = this.element.selectionStart !== this.element.selectionEnd;
+    this.element.value = this.#shown;
+    if (isSelected) this.element.select();
+  }
+
+  #check() {
+    const isReadable = this.#categoryName !== 'Number' || this.#texts.isReadable(this.cell.getTarget(), this.element.value);
+    this.element.ariaInvalid = String(!isReadable);
+  }
+
+  #onInput() {
+    this.#startTyping();
+    this.#check();
+    this.#drafts.set(this.#getDraftKey(), { text: this.element.value, former: { text: this.#shown ?? '', textType: textTypes.PLAIN } });
+  }
+
+  #onKeyDown(event: KeyboardEvent) {
+    if (!this.isInUse || this.#leadsOut(event)) return;
+    // it is a text field now, without the shortcuts of the page
+    event.stopPropagation();
+    if (isForInputMethod(event)) return;
+    const { key, shiftKey } = event;
+    if (key !== 'Enter' && key !== 'Escape') return;
+    event.preventDefault();
+    if (key === 'Escape') return this.#abort();
+    if (!shiftKey || this.#categoryName !== 'Textfield') return this.cell.goOn({ x: 0, y: shiftKey ? -1 : 1 });
+    const { value } = this.element;
+    this.discard();
+    this.cell.openDialog(`${value}\n\n`);
+  }
+
+  /** Whether the grid moves to another cell. In texts and in stored values, the keys to the side move the caret. */
+  #leadsOut(event: KeyboardEvent) {
+    const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
+    if (isForInputMethod(event)) return false;
+    if (['Tab', 'ArrowUp', 'ArrowDown'].includes(key)) return true;
+    const isInText = !this.#isNew || ['Textfield', 'Link'].includes(this.#categoryName);
+    return !isInText && ['ArrowLeft', 'ArrowRight'].includes(key) && !(shiftKey || ctrlKey || metaKey || altKey);
+  }
+
+  /** Ctrl+Z pressed next continues the edit with what was typed. */
+  #abort() {
+    const [typed, shown, { cell }] = [this.getTyped(), this.#shown ?? '', this];
+    this.discard();
+    this.#texts.forgetUnsaved(cell.getTarget());
+    cell.onEnd();
+    if (typed !== undefined) this.$injector.get('TextEditing').onUndo(() => this.element.isConnected && this.resume(typed, shown));
+  }
+
+  #onBlur() {
+    if (this.isInUse) this.cell.onEnd();
+    this.element.remove();
+  }
+
+  /** Ends the edit, and saves what was typed. The cell is ready for typing again. */
+  leave() {
+    const [typed, isAdded] = [this.getTyped(), this.#isAdded()];
+    this.discard();
+    if (typed === undefined) return undefined;
+    return isAdded ? this.#add(typed) : this.#texts.write(this.cell.getTarget(), typed);
+  }
+
+  #add(line: string) {
+    const { list, listEntry, listElement, save } = this.cell.getTarget();
+    const textType = getTextType({ listEntry, listElement });
+    const former = getEntryValue(listEntry, listElement, 'text') ?? '';
+    const [values, formerValues] = [addAtEnd(former, textType, line), former].map((text) => toEntryValues(listElement, { text, textType }));
+    const TavrinStore = this.$injector.get('TavrinStore');
+    const model = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
+    return save?.(values, formerValues) ?? TavrinStore.dispatch(model.update(values), { formerValues });
+  }
+
+  /** Ends the edit without saving. */
+  discard() {
+    if (!this.isInUse) return;
+    if (this.getTyped() !== undefined) this.#drafts.remove(this.#getDraftKey());
+    this.#shown = undefined;
+    this.element.value = '';
+    this.element.classList.add(waitingInputClass);
+    this.#describe();
+  }
+}
+
+lazyModule('tavrin.controls.grid').factory(
+  'CellInputs',
+  inject(['$injector', 'CellTexts', 'tavrinIsOnMobile', 'TavrinStore'], ($injector, CellTexts, isOnMobile, TavrinStore) => {
+    const getCategoryName = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
+    return {
+      isTypedInto: ({ listElement }) => !isOnMobile && isTyped(getCategoryName(listElement)),
+      isEditedInLine(cell) {
+        const name = getCategoryName(cell.listElement);
+        return name === 'Textfield' ? !isOnMobile && CellTexts.isOneLine(cell) : name === 'Number' || name === 'Link';
+      },
+      make: (cell) => new OpenCellInput($injector, cell),
+    };
+  }),
+);
