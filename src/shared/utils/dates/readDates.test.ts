@@ -24,6 +24,8 @@ test.each<[string, DateOrder, object | undefined]>([
   ['2026-03-04T10:00-05:30', 'day', { date: '2026-03-04T15:30:00.000Z', endDate: null }],
   ['2026-03-04 10:00-11:30', 'day', { date: at(4, 10, 0), endDate: at(4, 11, 30) }],
   ['04.03.2026 19:00 - 01:00', 'day', { date: at(4, 19, 0), endDate: at(5, 1, 0) }],
+  ['03/05/2026 2:00-4:30 pm', 'month', { date: at(5, 14, 0), endDate: at(5, 16, 30) }],
+  ['03/05/2026 11:00 - 1pm', 'month', { date: at(5, 11, 0), endDate: at(5, 13, 0) }],
   ['04.03.2026 10:00 - 06.03.2026', 'day', undefined],
   ['04.03.', 'day', undefined],
   ['Room 5', 'day', undefined],

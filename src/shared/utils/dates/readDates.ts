@@ -36,6 +36,8 @@ interface NamedTime {
   hour: number;
   minute: number;
   second: number;
+  /** "a" or "p" if it is written with a.m. or p.m. */
+  half?: string;
   /** Such as "+05:30" or "Z". */
   zone?: string;
 }
@@ -75,7 +77,7 @@ function readTime(text: string, { isExpected = false, isAfterT = false } = {}): 
   const [hour, minute, second] = [hours, minutes, seconds ?? 0].map(Number);
   // a day ends at 24:00
   if (hour * 60 + minute > 24 * 60 || minute > 59 || second > 59 || (half && (hour < 1 || hour > 12))) return undefined;
-  return { hour: half ? (hour % 12) + (half === 'p' ? 12 : 0) : hour, minute, second, zone: zone?.toUpperCase() };
+  return { hour: half ? (hour % 12) + (half === 'p' ? 12 : 0) : hour, minute, second, half, zone: zone?.toUpperCase() };
 }
 
 function readNamed(text: string): Named | undefined {
@@ -88,6 +90,14 @@ function readNamed(text: string): Named | undefined {
   return time && { day, time };
 }
 
+/** In "2:00-4:00 pm" both times are in the afternoon, but "11:00-1:00 pm" begins before noon. */
+function shareHalf({ day, time }: Named, { time: end }: Named): Named {
+  if (!time || !end?.half || time.half || time.hour < 1 || time.hour > 12) return { day, time };
+  const hour = (time.hour % 12) + (end.half === 'p' ? 12 : 0);
+  const isBeforeEnd = hour * 60 + time.minute < end.hour * 60 + end.minute;
+  return { day, time: { ...time, hour: isBeforeEnd ? hour : (hour + 12) % 24 } };
+}
+
 /** Reads a point in time or a range, whose end is undefined if there is none. */
 function readRange(text: string): [start: Named, end?: Named] | undefined {
   const plain = toHalfWidth(text).trim();
@@ -97,7 +107,7 @@ function readRange(text: string): [start: Named, end?: Named] | undefined {
   // dates can contain dashes themselves
   for (const { index, 0: dash } of plain.matchAll(/[-–]/g)) {
     const [start, end] = [plain.slice(0, index), plain.slice(index + dash.length)].map(readNamed);
-    if (start && end) return [start, end];
+    if (start && end) return [shareHalf(start, end), end];
   }
   return undefined;
 }
