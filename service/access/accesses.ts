@@ -136,12 +136,13 @@ export function keptInList(list: List, userId: number): KeptAccess {
   return { roleId: toListRole(given.roleId), accesses: own.map(toAccess) };
 }
 
-/** Returns what a person keeps whom the caller removes from the workspace, in the lists that the caller manages. */
+/** Returns what a person keeps whom the caller removes from the workspace, in the lists that the caller manages, archived ones included. */
 export function keptInWorkspace(workspaceId: number, userId: number): KeptAccess {
-  const managed = lists
-    .where({ workspaceId, deprecated_at: null })
-    .filter(({ id }) => may(caller().holder, 'deprecateListAccesses', 'list', id));
-  return { roleId: null, accesses: accesses.where({ listId: managed.map(({ id }) => id), userId }).map(toAccess) };
+  const managed = lists.where({ workspaceId }).filter(({ id }) => may(caller().holder, 'deprecateListAccesses', 'list', id));
+  const kept = managed.flatMap(({ id, name }) =>
+    accesses.where({ listId: id, userId }).map((access) => ({ ...toAccess(access), listName: name })),
+  );
+  return { roleId: null, accesses: kept };
 }
 
 /** Returns all accesses to a list, workspace or organization that the caller may see. */

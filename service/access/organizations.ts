@@ -1,5 +1,5 @@
 import { X509Certificate } from 'node:crypto';
-import { omit, uniq } from 'lodash-es';
+import { omit, partition, uniq } from 'lodash-es';
 import {
   type Access,
   type AppType,
@@ -285,19 +285,28 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
 }
 
 /**
- * Removes a user from all workspaces and lists of the organization, or only from those of one edition. Who leaves them keeps the accesses
- * that cannot be given up one by one either, because a group would give more.
+ * Removes a user from all workspaces and lists of the organization, archived ones included, or only from those of one edition. Who leaves them
+ * keeps the accesses that cannot be given up one by one either, because a group would give more. Returns what the user owns, which
+ * stays until it has another owner.
  */
-export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
-  const all = resourcesOf(organizationId);
-  const idsOf = (places: { id: number; resourceTags: { appType: AppType }[] }[]) =>
-    places.filter((place) => !appType || isOfEdition(place, appType)).map(({ id }) => id);
-  const isLeaving = userId === caller().user?.id;
+export function removeFromResources(organizationId: number, { id: userId, fullname }: StoredUser, appType?: AppType) {
+  const allWorkspaces = workspaces.where({ organizationId });
+  const allLists = lists.where({ workspaceId: allWorkspaces.map(({ id }) => id) });
+  const [ofWorkspaces, ofLists] = [allWorkspaces, allLists].map(
+    (places: readonly { id: number; name: string; resourceTags: { appType: AppType }[] }[]) =>
+      new Map(places.filter((place) => !appType || isOfEdition(place, appType)).map(({ id, name }) => [id, name])),
+  );
   // workspaces come first, because what they give no longer counts for their lists
-  const held = [...accesses.where({ workspaceId: idsOf(all.workspaces), userId }), ...accesses.where({ listId: idsOf(all.lists), userId })];
-  // it refuses to take an owner's access, and with it everything
-  for (const access of held) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
+  const held = [
+    ...accesses.where({ workspaceId: [...ofWorkspaces.keys()], userId }),
+    ...accesses.where({ listId: [...ofLists.keys()], userId }),
+  ];
+  const [owned, others] = partition(held, ({ roleId }) => roleId.endsWith('Owner'));
+  const isLeaving = userId === caller().user?.id;
+  for (const access of others) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);
+  const names = owned.map(({ listId, workspaceId }) => (listId ? ofLists.get(listId) : ofWorkspaces.get(workspaceId!)));
+  return names.length ? { fullname, owned: names } : undefined;
 }
 
 /* ------------------------------------------------------------------ new people */

@@ -261,6 +261,26 @@ it.each(['leaves', 'is removed from'])('who %s all workspaces and lists does not
   expect(await rightsIn(list, eve)).toBe('nothing');
 });
 
+it('who is removed from everything also loses what is archived, but not what they own', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [owned, old, pay] = [await makePay(), await makePay(), await makePay()];
+  await ask(ada, 'PUT', `${owned.path}/owner/${eve.id}`);
+  await ask(ada, 'PUT', owned.path, { name: 'Plans' });
+  for (const { path, workspaceId } of [old, pay]) {
+    await give(path, { userUUID, roleId: 'listUser' });
+    await give(`workspaces/${workspaceId}`, { userUUID, roleId: 'workspaceUser' });
+  }
+  await ask(ada, 'DELETE', `workspaces/${old.workspaceId}`);
+  await ask(ada, 'DELETE', pay.path);
+  // also if it is only one workspace
+  const { kept } = await ask(ada, 'GET', `workspaces/${pay.workspaceId}/accesses?keptBy=${eve.id}`);
+  expect(kept.accesses).toMatchObject([{ listId: pay.id, listName: 'Things' }]);
+
+  expect(await ask(ada, 'DELETE', `${home}/users/${eve.id}/accesses`)).toEqual({ fullname: 'Eve', owned: ['Plans'] });
+  const held = (await ask(eve, 'GET', 'users/me/accesses')).filter(({ userId, organizationId }: any) => userId && !organizationId);
+  expect(held).toMatchObject([{ listId: owned.id, roleId: 'listOwner' }]);
+});
+
 describe('an administrator of the workspace from whom a field is hidden', () => {
   let eve: TestUser;
   let list: TestList;

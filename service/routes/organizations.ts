@@ -302,7 +302,7 @@ export default [
     'organization: removeUsersFromWorkspacesAndListsOfOrganization',
     {
       alsoFor: isMe,
-      handle: ({ organization, params }) => removeFromResources(organization.id, found(users.find(params.userId)).id),
+      handle: ({ organization, params }) => removeFromResources(organization.id, found(users.find(params.userId))),
     },
   ),
   route(
@@ -311,7 +311,7 @@ export default [
     {
       alsoFor: isMe,
       handle: ({ organization, params }) =>
-        removeFromResources(organization.id, found(users.find(params.userId)).id, appType(params.appType, 'appType')),
+        removeFromResources(organization.id, found(users.find(params.userId)), appType(params.appType, 'appType')),
     },
   ),
   route('POST /api/v1/organizations/:organizationId/users/:userId/app-instances', 'organization: installAppsForOrganizationUsers', {

@@ -138,14 +138,22 @@ module('tavrin.organizations').factory(
           throw response?.data?.error ?? { ...UNKNOWN_ERROR, description: $translate.instant(UNKNOWN_ERROR.descriptionTranslateId!) };
         });
 
-      /** Reloads the organizations if users have removed their own access, because they may have lost some. */
+      type Removal = { fullname: string; owned: string[] } | undefined;
+
+      /** Reloads the organizations if users have removed their own access, because they may have lost some. Names what has not ended. */
       const removeAccesses = (userId: number, url: string) =>
-        withToast(TavrinRest.delete(url, undefined, undefined, withoutDialog), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then(
-          (response) => {
-            if (userId === AuthenticationService.currentUser?.id) void requestLoad();
-            return response;
-          },
-        );
+        withToast(
+          TavrinRest.delete<Removal>(url, undefined, undefined, withoutDialog),
+          'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED',
+        ).then((response) => {
+          if (userId === AuthenticationService.currentUser?.id) void requestLoad();
+          if (response?.owned) {
+            const values = { user: response.fullname, lists: response.owned.join(', ') };
+            const message = $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_LISTS', values);
+            $injector.get('ToastService').create({ message, showOkayButton: true });
+          }
+          return response;
+        });
 
       const canCurrentUserManageOrganization = ({ organizationId }: { organizationId: number }) =>
         TavrinStore.currentUser().hasPermissions({ organizationId, permissions: ['getOrganizationDetails'] });

@@ -2,7 +2,7 @@ import { partition } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { Access, AccessesResponse } from '../../shared/records';
+import type { Access, AccessesResponse, KeptAccess } from '../../shared/records';
 import { path } from '../../shared/urls';
 import { findRole, isOwnerRole } from './accessRules';
 
@@ -15,8 +15,8 @@ const texts = {
 lazyModule('tavrin.dialogs').factory(
   'removeMember',
   inject(
-    ['$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinRest', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
-    ($translate, AuthenticationService, TavrinConfirmService, TavrinRest, TavrinStore, { allListsById$ }) => {
+    ['$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinRest', 'TavrinStore'],
+    ($translate, AuthenticationService, TavrinConfirmService, TavrinRest, TavrinStore) => {
       async function loadKept({ listId, workspaceId, userId }: Access) {
         if (!userId || userId === AuthenticationService.currentUser?.id) return undefined;
         const url = listId ? path`lists/${listId}/accesses` : path`workspaces/${workspaceId!}/accesses`;
@@ -26,7 +26,7 @@ lazyModule('tavrin.dialogs').factory(
           () => undefined,
         );
       }
-      const nameLists = (held: readonly Access[]) => held.map(({ listId }) => allListsById$.getValue()[listId!]?.name ?? '').join(', ');
+      const nameLists = (held: KeptAccess['accesses']) => held.map(({ listName }) => listName).join(', ');
       const remove = ({ listId, workspaceId, uuid }: Access) =>
         listId
           ? TavrinStore.listAccesses({ listId }).delete({ uuid })

@@ -74,7 +74,7 @@ export interface KeptAccess {
   /** Only for lists: the role in the list that the workspace or a group still gives. */
   roleId: RoleId | null;
   /** The person's other accesses that the caller manages too: for a list that to its workspace, for a workspace those to its lists. */
-  accesses: Access[];
+  accesses: (Access & { listName?: string })[];
 }
 
 export interface AccessChange {
