@@ -4,7 +4,7 @@ import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { addLine, openAs, signIn, titles } from '../fixtures/screens';
+import { addLine, openAs, signIn, titles, waitAfterMove } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
 const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
@@ -68,6 +68,7 @@ test("adds, restricts and removes a member and changes the member's role, and th
 
   await expect(titles(other)).toHaveText(['Open day']);
   await expect(addLine(other)).toBeHidden();
+  await waitAfterMove(other);
   await titles(other).click();
   await expect(other.getByRole('heading', { name: 'Open day' })).toBeVisible();
   await expect(other.getByText(/Salary|4,?711/)).toHaveCount(0);

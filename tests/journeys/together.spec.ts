@@ -2,7 +2,19 @@ import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addField, addLine, createList, details, field, openAs, revert, signIn, titles, typeEntries } from '../fixtures/screens';
+import {
+  addField,
+  addLine,
+  createList,
+  details,
+  field,
+  openAs,
+  revert,
+  signIn,
+  titles,
+  typeEntries,
+  waitAfterMove,
+} from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
@@ -37,6 +49,7 @@ test('a user who is added while a list is created immediately sees every change 
   await typeEntries(page, ['Logbook']);
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
 
+  await waitAfterMove(other);
   await titles(other).first().click();
   await titles(page).first().click();
   await addField(page, 'Number', 'Insurance');
@@ -110,6 +123,7 @@ test('changes made offline, before the page was closed, are saved once and appea
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
   network.mend();
   await expect(titles(other)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock'], { timeout: 60_000 });
+  await waitAfterMove(other);
   await titles(other).nth(2).click();
   await expect(field(other, 'Insurance')).toContainText('85.00');
   await expect(titles(later)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
