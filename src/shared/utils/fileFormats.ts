@@ -1,7 +1,7 @@
 import { dateFormats, decimalFormats } from '../constants/formats';
 import type { UserSettings } from '../records';
 import { findDateOrder } from './dates/readDates';
-import { findDecimalFormat, splitNumber } from './readNumbers';
+import { findCertainFormat, splitNumber } from './readNumbers';
 
 const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
 
@@ -32,13 +32,9 @@ function findGroupedFormat(cells: readonly string[]): number | undefined {
 }
 
 function findDecimals({ firstRow, delimiter, numbers, dates }: FileSample): number | undefined {
-  const all = numbers.flat();
-  const found = findDecimalFormat(all, DECIMAL_POINT);
-  // the result is only certain if it does not depend on the given format
-  if (found === findDecimalFormat(all, DECIMAL_COMMA)) return found;
-  const grouped = numbers.map(findGroupedFormat).find(Boolean);
+  const found = findCertainFormat(numbers.flat()) ?? numbers.map(findGroupedFormat).find(Boolean);
   // our own exports have semicolons and points in regions where not all users write a decimal comma
-  if (grouped || firstRow[0] === 'Id') return grouped;
+  if (found || firstRow[0] === 'Id') return found;
   return delimiter === ';' || dates.some((date) => /^\s*\d{1,2}\.\d{1,2}\.\d/.test(date)) ? DECIMAL_COMMA : undefined;
 }
 

@@ -4,6 +4,8 @@ import type { ListElement } from '../records';
 import { getDecimalPattern, parseNumberFromInput, readNumberIn } from './numbers';
 import { toHalfWidth } from './texts/toHalfWidth';
 
+const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
+
 type NumberElement = { elementData?: Partial<ListElement['elementData']> | null };
 
 /** Splits a text such as "€ -12.50" or "12 kg" into its digits with their sign, and what stands in front of them and behind. */
@@ -20,9 +22,9 @@ const measures = ['kg', 'g', 'm', 'm²', 'm2', 'km', 'l', 'h', '°C'];
 
 /** Returns the measure that stands behind all numbers of a column, or an empty text. */
 export function findUnit(texts: readonly string[]): string {
-  const parts = texts.map(splitNumber).filter(({ digits }) => /\d/.test(digits));
-  const unit = parts[0]?.after ?? '';
-  return measures.includes(unit) && parts.every(({ after }) => after === unit) ? unit : '';
+  const isNumber = (text: string) => /\d/.test(splitNumber(text).digits);
+  const unit = splitNumber(texts.find(isNumber) ?? '').after;
+  return measures.includes(unit) && texts.every((text) => splitNumber(text).after === unit || !isNumber(text)) ? unit : '';
 }
 
 /**
@@ -39,22 +41,19 @@ function getDigits(text: string, { elementData }: NumberElement, unit = ''): str
   return isHarmless ? digits : undefined;
 }
 
-/**
- * Returns the decimal format of a column of numbers: the user's own, unless more of them are only valid in the other one. So "1.234"
- * beside "1.234,50" is the same number for all users.
- */
-export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown): number {
-  const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
-  const own = Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
-  const other = own === DECIMAL_COMMA ? DECIMAL_POINT : DECIMAL_COMMA;
+/** Returns the decimal format in which more of these numbers are valid, or undefined if both are equally likely. */
+export function findCertainFormat(texts: readonly string[]): number | undefined {
   let balance = 0;
   for (const text of texts) {
     const { digits } = splitNumber(text);
-    const [isOwn, isOther] = [own, other].map((format) => readNumberIn(format, digits) !== undefined);
-    if (isOwn !== isOther) balance += isOwn ? 1 : -1;
+    balance += Number(readNumberIn(DECIMAL_COMMA, digits) !== undefined) - Number(readNumberIn(DECIMAL_POINT, digits) !== undefined);
   }
-  return balance < 0 ? other : own;
+  return balance === 0 ? undefined : balance > 0 ? DECIMAL_COMMA : DECIMAL_POINT;
 }
+
+/** Returns the decimal format of a column of numbers. So "1.234" beside "1.234,50" is the same number for all users. */
+export const findDecimalFormat = (texts: readonly string[], decimalFormat: unknown): number =>
+  findCertainFormat(texts) ?? (Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT);
 
 /** Reads a number of a column with this unit. Does not cut decimals for a field of whole numbers, so they are not valid there. */
 export function readWrittenNumber(text: string, format: number, element: NumberElement, unit?: string): number | undefined {
