@@ -132,7 +132,7 @@ export const isFile = (key: string): boolean => key.endsWith('_files');
 /** For copies within a list: they also refer to entries that the caller cannot see. */
 export const isFileOrLink = (key: string): boolean => isFile(key) || key.endsWith('_references');
 
-/** Stores a new entry. The caller has to arrange the trees, once for all new entries. */
+/** Stores a new entry. The caller has to mirror references and to arrange the trees, once for all new entries. */
 function storeEntry(
   list: List,
   grant: Grant,
@@ -161,7 +161,6 @@ function storeEntry(
     ...columns,
   });
   if (isSent) demandTaken({ list, grant, given, read: () => toEntry(entry) }, values);
-  mirrorReferences(entry);
   if (!copiedIds) adjustDependencies(entry);
   return entry;
 }
@@ -173,9 +172,10 @@ export function makeEntry(
   { isFromForm = false, ...storing }: Pick<Storing, 'isSent' | 'keeps'> & { isFromForm?: boolean } = {},
 ): StoredEntry {
   if (!isFromForm) demandForm(list, grant);
-  const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder), storing);
+  const stored = storeEntry(list, grant, given, placeOf(list, given.sortOrder), storing);
+  mirrorReferences([stored]);
   arrangeTrees(list.id);
-  const entry = found(getEntry(id));
+  const entry = found(getEntry(stored.id));
   recordActivity({ type: activityTypes.CREATED_AT, list, entry });
   return entry;
 }
@@ -221,6 +221,7 @@ export function makeSubentries(
   };
   const made = withTotalsAtEnd(() => {
     const stored = given.map(make);
+    mirrorReferences(stored);
     for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
     arrangeTrees(list.id);
     return stored;
@@ -254,11 +255,12 @@ export function makeEntries(
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>
     keepPlaces && typeof sortOrder === 'number' ? sortOrder : start + index * places.step;
   const store = (values: GivenEntry, index: number) =>
-    storeEntry(list, grant, values, placeAt(values, index), { ...storing, columns: columnsOf?.(index) }).id;
+    storeEntry(list, grant, values, placeAt(values, index), { ...storing, columns: columnsOf?.(index) });
   const ids = withTotalsAtEnd(() => {
     const stored = given.map(store);
+    mirrorReferences(stored);
     arrangeTrees(list.id);
-    return stored;
+    return stored.map(({ id }) => id);
   });
   const entries = ids.map((id) => found(getEntry(id)));
   if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...activity });
@@ -286,7 +288,7 @@ function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry
 
 /** Updates everything that depends on the changed values of an entry. Returns the tasks that were completed or reopened with it. */
 export function followUp(list: List, before: StoredEntry, after: StoredEntry): EntryVersions[] {
-  mirrorReferences(after, before);
+  mirrorReferences([after], [before]);
   adjustDependencies(after, before);
   const task = taskDataOf(list);
   const showsOtherState = task && !isEqual(before[task.listElementKey], after[task.listElementKey]);
@@ -361,14 +363,19 @@ export function removeEntries(
     // one that went with its parent is removed already
     const entry = found(getEntry(id));
     if (entry.deprecated_at) return [];
-    if (removeEntriesFromReferences) clearReferences(entry);
     for (const [tree, holdersInTree] of holders) {
       leaveParents(entry, tree, holdersInTree);
       for (const below of descendantsOf(entry, tree, isShown)) if (!below.deprecated_at) writeEntry(below.id, removalOf(below.id));
     }
     return writeEntry(id, { ...removalOf(id), ...writtenBy() });
   };
-  refreshThoseThatShow(withTotalsAtEnd(() => putParentsFirst(entries, trees).flatMap(remove)));
+  const removed = withTotalsAtEnd(() => {
+    const live = entries.map(({ id }) => found(getEntry(id))).filter(({ deprecated_at }) => !deprecated_at);
+    // what did not go along to another list stays
+    if (removeEntriesFromReferences) clearReferences(live, movedFields);
+    return putParentsFirst(entries, trees).flatMap(remove);
+  });
+  refreshThoseThatShow(removed);
   arrangeTrees(list.id);
 }
 
@@ -402,7 +409,7 @@ export function deleteForGood(list: List, entries: readonly StoredEntry[]): void
   const holders = findHoldersInTrees(list.id);
   for (const { id } of entries) {
     const entry = found(getEntry(id));
-    clearReferences(entry);
+    clearReferences([entry]);
     for (const [tree, holdersInTree] of holders) leaveParents(entry, tree, holdersInTree);
     deleteEntry(entry);
   }

@@ -17,7 +17,13 @@ const share = async (list: TestList, member: TestUser, more = {}) => {
   await ask(ada, 'POST', `lists/${list.id}/accesses`, access);
   return access.uuid;
 };
-const suffixes: Record<string, string> = { Customer: 'references', Owner: 'persons', Price: 'number', Supplier: 'references' };
+const suffixes: Record<string, string> = {
+  Agent: 'references',
+  Customer: 'references',
+  Owner: 'persons',
+  Price: 'number',
+  Supplier: 'references',
+};
 const keyOf = (list: TestList, name: string) => `${list.byName[name].uuid}_${suffixes[name]}`;
 
 it('keeps customers, people and prices that the person who moves or duplicates an order cannot see', async () => {
@@ -25,19 +31,21 @@ it('keeps customers, people and prices that the person who moves or duplicates a
   const link = (list: TestList) => ({ elementcategory: 16, elementData: { childListUUID: list.uuid, multiple: false, hasMirror: true } });
   const fields = [
     { name: 'Customer', ...link(customers) },
+    { name: 'Agent', ...link(customers) },
     { name: 'Owner', elementcategory: 14 },
     { name: 'Price', elementcategory: 2 },
   ];
   const [orders, done] = [await makeList(ada, fields), await makeList(ada, [...fields, { name: 'Supplier', ...link(suppliers) }])];
-  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [orders.byName.Price.id] };
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [orders.byName.Price.id, orders.byName.Agent.id] };
   await share(orders, ben, { elementRestrictions });
   await share(done, ben);
   const access = await share(orders, eve);
-  const ann = await customers.add('Ann');
+  const [ann, bob] = [await customers.add('Ann'), await customers.add('Bob')];
   const read = (list: TestList, { uuid }: any, name: string) =>
     ask(ada, 'GET', `${list.path}/entries/${uuid}`).then((entry) => entry[keyOf(list, name)]);
   const order = await orders.add('Order', {
     [keyOf(orders, 'Customer')]: [ann.uuid],
+    [keyOf(orders, 'Agent')]: [bob.uuid],
     [keyOf(orders, 'Owner')]: [eve.id, ben.id],
     [keyOf(orders, 'Price')]: 40,
   });
@@ -50,6 +58,8 @@ it('keeps customers, people and prices that the person who moves or duplicates a
   const step = uuid();
   const [moved] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids }, asStep(step));
   expect([await read(done, moved, 'Customer'), await read(done, moved, 'Owner')]).toEqual([[ann.uuid], [eve.id, ben.id]]);
+  // what is hidden from him stays in the archive
+  expect([await read(done, moved, 'Agent'), await read(orders, order, 'Agent')]).toEqual([[], [bob.uuid]]);
   const { Ann } = await customers.byTitle();
   const linked = Object.entries(Ann).flatMap(([key, value]) => (key.endsWith('_references') ? value : []));
   expect(linked.sort()).toEqual([copy.uuid, moved.uuid].sort());

@@ -1,4 +1,4 @@
-import { difference, omit, uniqBy } from 'lodash-es';
+import { difference, omit, union, uniqBy } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { elementsOf, isOfCategory } from '../lists/elements';
@@ -14,33 +14,35 @@ function changeMirror({ elementData }: ListElement, target: Uuid, change: (held:
   const key = `${elementData.mirrorElementUUID}_references` as const;
   const held = uuidsOf(entry, key);
   const changed = change(held);
-  if (changed !== held) writeEntry(entry.id, { [key]: changed });
+  if (changed.length !== held.length) writeEntry(entry.id, { [key]: changed });
 }
 
-/** Updates the other side of mirrored references after an entry has changed. */
-export function mirrorReferences(after: StoredEntry, before?: Readonly<ValuesByKey>): void {
-  for (const element of elementsOf(after.listId).filter(isOfCategory('References'))) {
+/**
+ * Updates the other side of mirrored references after entries of a list have changed. Each referenced entry is written once, since thousands
+ * can refer to the same one. `befores` are the former values in the same order, and missing for new entries.
+ */
+export function mirrorReferences(afters: readonly StoredEntry[], befores: readonly Readonly<ValuesByKey>[] = []): void {
+  for (const element of afters.length ? elementsOf(afters[0].listId).filter(isOfCategory('References')) : []) {
     const key = entryValueKey(element, 'references');
-    const [held, former] = [uuidsOf(after, key), uuidsOf(before, key)];
-    for (const target of held) {
-      if (!former.includes(target)) changeMirror(element, target, (uuids) => (uuids.includes(after.uuid) ? uuids : [...uuids, after.uuid]));
+    const [added, removed] = [new Map<Uuid, Uuid[]>(), new Map<Uuid, Uuid[]>()];
+    for (const [index, after] of afters.entries()) {
+      const [held, former] = [uuidsOf(after, key), uuidsOf(befores[index], key)];
+      for (const target of difference(held, former)) added.set(target, [...(added.get(target) ?? []), after.uuid]);
+      for (const target of difference(former, held)) removed.set(target, [...(removed.get(target) ?? []), after.uuid]);
     }
-    for (const target of former) {
-      if (!held.includes(target)) changeMirror(element, target, (uuids) => uuids.filter((uuid) => uuid !== after.uuid));
-    }
+    for (const [target, uuids] of added) changeMirror(element, target, (held) => union(held, uuids));
+    for (const [target, uuids] of removed) changeMirror(element, target, (held) => difference(held, uuids));
   }
 }
 
-/** Clears the references of an entry, on both sides. */
-export function clearReferences(entry: StoredEntry): StoredEntry {
-  const keys = elementsOf(entry.listId)
-    .filter(isOfCategory('References'))
-    .map((element) => entryValueKey(element, 'references'))
-    .filter((key) => uuidsOf(entry, key).length);
-  if (!keys.length) return entry;
-  const cleared = writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key, []])));
-  mirrorReferences(cleared, entry);
-  return cleared;
+/** Clears the references of entries, on both sides: all, or those in these fields. */
+export function clearReferences(entries: readonly StoredEntry[], fields?: Readonly<Record<Uuid, unknown>>): void {
+  const keys = (entries.length ? elementsOf(entries[0].listId) : [])
+    .filter((element) => isOfCategory('References')(element) && (!fields || element.uuid in fields))
+    .map((element) => entryValueKey(element, 'references'));
+  const held = entries.filter((entry) => keys.some((key) => uuidsOf(entry, key).length));
+  const cleared = held.map(({ id }) => writeEntry(id, Object.fromEntries(keys.map((key) => [key, []]))));
+  mirrorReferences(cleared, held);
 }
 
 /** Removes entries that are about to be deleted from the references and dependencies of all others. */
