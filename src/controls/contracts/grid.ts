@@ -63,6 +63,7 @@ export interface CellTexts {
   isPending(cell: CellPlace): boolean;
   /** Keeps a text without reading it, for an editor that is opened with it. */
   keepUnsaved(cell: CellPlace, text: string): void;
+  /** Names that are still being looked up stay. */
   forgetUnsaved(cell: CellPlace): void;
   /** Returns the name that `write` would take for this text, or several, as soon as it is known. Undefined if there is none, or a newer call. */
   complete(cell: CellPlace, text: string): PromiseLike<string | undefined>;

@@ -152,7 +152,7 @@ lazyModule('tavrin.controls.grid').factory(
         type,
         getUnsaved,
         keepUnsaved,
-        forgetUnsaved,
+        forgetUnsaved: (place) => (names.isNamed(place) ? names.forgetMissing(place) : forgetUnsaved(place)),
         isPending: names.isPending,
         addName: (target, named) => void names.add(target, named).catch(console.warn),
         getMissingName: names.getMissing,

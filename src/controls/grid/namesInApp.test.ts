@@ -11,6 +11,7 @@ let goods: TestList;
 let childListUUID: string;
 let people: Record<string, TestUser>;
 const fields: Record<string, string> = {};
+const email = `ott.${crypto.randomUUID()}@example.com`;
 
 beforeAll(async () => {
   list = await makeList(app.user, { titles: ['One', 'Two', 'Three'] });
@@ -18,7 +19,7 @@ beforeAll(async () => {
   ({ uuid: childListUUID } = await ask(app.user, 'GET', `lists/${goods.id}`));
   people = {
     ben: await signUp(app.server, 'Ben Otto', { email: `b.${crypto.randomUUID()}@example.com` }),
-    benno: await signUp(app.server, 'Benno Ott', { email: `ott.${crypto.randomUUID()}@example.com` }),
+    benno: await signUp(app.server, 'Benno Ott', { email }),
   };
   for (const person of Object.values(people)) await shareList(app.user, list, person);
   const predefinedCategories = ['Paid', 'Open', 'On hold'].map((name) => ({ uuid: crypto.randomUUID(), name, colorHex: '#888888' }));
@@ -67,7 +68,7 @@ const becomes = (title: string, name: string, ...content: string[]) =>
 test('names are added to those that are there; what is not found, or fits several, is kept', async () => {
   const cases: [field: string, ...steps: [typed: string, stored: string, kept: string][]][] = [
     ['People', ['ben otto', 'Ben Otto', ''], ['Ada, Benno', 'Ben Otto, Ada, Benno Ott', ''], ['Ben Otto', 'Ben Otto, Ada, Benno Ott', '']],
-    ['Owner', ['Ada', 'Ada', ''], ['Ben', 'Ada', 'Ben'], ['Benno', 'Benno Ott', '']],
+    ['Owner', [email, 'Benno Ott', ''], ['Ada', 'Ada', ''], ['Ben', 'Ada', 'Ben'], ['Benno', 'Benno Ott', '']],
     ['Labels', ['paid', 'Paid', ''], ['250', 'Paid', '250'], ['open, hold', 'Paid, Open, On hold', '']],
     ['State', ['paid', 'Paid', ''], ['on', 'On hold', '']],
     [
@@ -118,6 +119,8 @@ test('a column of names asks once for each name, and adds them to what others ha
     cells.push({ ...cell, listElement: findField(own[1].uuid) });
   }
   const [first] = cells;
+  // Escape in the cell does not stop the search
+  texts().forgetUnsaved(first);
   expect([texts().getUnsaved(first), texts().isPending(first)]).toEqual(['Lamp', true]);
   const entriesOf = (id: number): Promise<any[]> => ask(app.user, 'POST', `lists/${id}/entries/filter`, {});
   const chair = (await entriesOf(goods.id)).find(({ displayString }) => displayString === 'Chair');

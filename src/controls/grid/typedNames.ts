@@ -54,6 +54,9 @@ export function makeTypedNames($injector: Injector, kept: KeptTexts) {
     kept.set(place, next.map(({ text }) => text).join(', '));
   }
 
+  /** Names that are being looked up will be added, whatever is typed next. In a field for one, the next one replaces them. */
+  const getPending = (place: Place) => (isForOne(place) ? [] : getTexts(place).filter(({ isPending }) => isPending));
+
   /** The entry as it is now, since others may have added names. */
   const loadPresent = async ({ list, listEntry }: CellTarget): Promise<ListEntry> =>
     TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid })
@@ -112,13 +115,19 @@ export function makeTypedNames($injector: Injector, kept: KeptTexts) {
       const typed = { text: text.trim().replace(/\s*[\n\t]\s*/g, ', '), isPending: true };
       if (!typed.text) return;
       // it replaces a name that was not found
-      setTexts(target, [...(isForOne(target) ? [] : getTexts(target).filter(({ isPending }) => isPending)), typed]);
+      setTexts(target, [...getPending(target), typed]);
       void lookUp(target, typed);
     },
 
     add: (target: CellTarget, named: Named) => addInTurn(target, [named]),
 
-    keep: (place: Place, text: string) => setTexts(place, text.trim() ? [{ text: text.trim() }] : []),
+    keep: (place: Place, text: string) => setTexts(place, [...getPending(place), ...(text.trim() ? [{ text: text.trim() }] : [])]),
+
+    forgetMissing: (place: Place) =>
+      setTexts(
+        place,
+        getTexts(place).filter(({ isPending }) => isPending),
+      ),
 
     getMissing: (place: Place) => getTexts(place).find(({ isPending }) => !isPending)?.text,
 
