@@ -189,9 +189,12 @@ async function typeBudget(page: Page, text: string) {
   await budget(page).fill(text);
 }
 
-test('closing the details saves an open edit, and only Escape discards it', async ({ page, service }) => {
+test('ticking something and closing the details save an open edit, and only Escape discards it', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
-  const { list, entries, keyOf, read } = ada;
+  const { list, entries, keyOf, read, send } = ada;
+  const items = [{ text: 'Crate', checked: false }];
+  const checklist = { uuid: randomUUID(), name: 'Steps', shouldCheckedItemsBeHidden: true, items };
+  await send('PUT', `lists/${list.id}/entries/${entries[0].id}/checklists`, { checklists: [checklist] });
   await openAs(page, ada, pathOf(list, entries[0]));
 
   await typeBudget(page, '5');
@@ -202,10 +205,19 @@ test('closing the details saves an open edit, and only Escape discards it', asyn
   await page.keyboard.press('ArrowRight');
   await expect(details(page).getByRole('heading')).toHaveText('Ask for the loan');
 
+  const storedBudget = async () => (await read(entries[0]))[keyOf('Budget', 'number')];
+  await typeBudget(page, '3');
+  await field(page, 'Ready').locator('.tavrin-checkboxes').click();
+  await expect.poll(storedBudget).toBe(3);
+  await typeBudget(page, '4');
+  // the ticked item disappears
+  await details(page).getByRole('checkbox', { name: 'Crate' }).click();
+  await expect.poll(storedBudget).toBe(4);
+
   await typeBudget(page, '7');
   await details(page).getByTitle('Close').click();
   await expect(details(page)).toHaveCount(0);
-  await expect.poll(async () => (await read(entries[0]))[keyOf('Budget', 'number')]).toBe(7);
+  await expect.poll(storedBudget).toBe(7);
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 });
 

@@ -168,11 +168,23 @@ lazyModule('tavrin.dialogs').directive(
           updateScrollbar();
         }
 
+        /**
+         * Whether the click has ticked something or changed a checklist. Checkboxes always prevent the default action, and the clicked item may
+         * already be gone.
+         */
+        function isTick({ originalEvent }: JQuery.TriggeredEvent) {
+          const path = (originalEvent?.composedPath() ?? []) as Element[];
+          if (controls.selectedControl && path.includes(controls.selectedControl[0])) return false;
+          const inDetails = path.slice(0, Math.max(path.indexOf(element[0]), 0));
+          return inDetails.some((node) => node.matches('.tavrin-checkboxes, .tavrin-entry-details-checklist'));
+        }
+
         function onClick(event: JQuery.TriggeredEvent) {
           if (isReleaseOfGesture(event, TavrinGlobalEventService)) {
             event.preventDefault();
             return;
           }
+          if (isTick(event)) return inDigest(scope, leaveControl);
           const target = event.target as Element;
           const dialog = target.closest('.tavrin-ui-dialog-window');
           if ((dialog && !dialog.contains(element[0])) || !target.isConnected) return;
