@@ -285,7 +285,8 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     linkCopies(entries, idMapping, pairTrees(entries, idMapping, source, target));
     if (move.deprecateSourceEntries) {
       takeAlong(source, entries, copies, pairs);
-      archive(list, entries, target.list, copies, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])));
+      const movedFields = Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid]));
+      archive(list, entries, { other: target.list, others: copies, movedFields });
     }
     return copies;
   });

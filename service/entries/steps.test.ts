@@ -113,6 +113,53 @@ it('moves a family back and forth as a whole, or not at all, also if the other l
   expect([(await undo(partly, from))[1], await titles(from)]).toEqual([2, ['Garden', 'Pool']]);
 });
 
+it('gives archived entries the references back that their removal has taken, also in the other list', async () => {
+  const customers = await makeList(ada);
+  const elementData = { childListUUID: customers.uuid, multiple: true, hasMirror: true };
+  const orders = await makeList(ada, [
+    { name: 'Below', elementcategory: 18 },
+    { name: 'Customer', elementcategory: 16, elementData },
+  ]);
+  const key = `${orders.byName.Customer.uuid}_references`;
+  const [acme, zenith] = [await customers.add('Acme'), await customers.add('Zenith')];
+  const [desk, lamp] = [await orders.add('Desk', { [key]: [acme.uuid, zenith.uuid] }), await orders.add('Lamp', { [key]: [acme.uuid] })];
+  const below = `${orders.byName.Below.uuid}_references`;
+  await ask(ada, 'PUT', `${orders.path}/entries/${desk.uuid}`, { [below]: [lamp.uuid] });
+  const mirror = (await ask(ada, 'GET', `${customers.path}/elements`)).find(
+    ({ elementData: data }: any) => data?.childListUUID === orders.uuid,
+  );
+  const read = async () => {
+    const [there, here] = [await customers.byTitle(), await orders.byTitle()];
+    return {
+      customers: [here.Desk?.[key].length, here.Lamp?.[key].length],
+      orders: [there.Acme, there.Zenith].map((entry) => entry?.[`${mirror.uuid}_references`].length),
+      below: here.Desk?.[below],
+    };
+  };
+  const linked = await read();
+  expect(linked).toEqual({ customers: [2, 1], orders: [2, 1], below: [lamp.uuid] });
+
+  const removal = { removeEntriesFromReferences: true };
+  const one = (list: TestList, entry: any) => (step: string) =>
+    ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`, removal, asStep(step));
+  const many = (list: TestList, entry: any) => (step: string) =>
+    ask(ada, 'POST', `${list.path}/entries/delete/filter`, { ...removal, listEntryUuids: [entry.uuid] }, asStep(step));
+  for (const [list, entry, archive, left] of [
+    [orders, lamp, one, { customers: [2, undefined], orders: [1, 1], below: [] }],
+    [customers, acme, many, { customers: [1, 0], orders: [undefined, 1], below: [lamp.uuid] }],
+  ] as const) {
+    const step = uuid();
+    await archive(list, entry)(step);
+    expect(await read()).toEqual(left);
+    const [undone] = await undo(step, list);
+    expect(await read()).toEqual(linked);
+    const [redone] = await undo(undone, list);
+    expect(await read()).toEqual(left);
+    await undo(redone, list);
+    expect(await read()).toEqual(linked);
+  }
+});
+
 it('undoes moves to several lists in one request together', async () => {
   const [from, ...others] = [await makeList(ada), await makeList(ada), await makeList(ada)];
   const actions = [];

@@ -50,6 +50,8 @@ interface Removal {
   archived?: Archived[];
   /** The list to which the archived entries were moved. */
   otherListId?: number;
+  /** Whether the archived entries also left the references of others. */
+  isUnlinked?: boolean;
   /** What the same step archived before, for example in another list. */
   earlier?: Removal;
 }
@@ -302,28 +304,35 @@ export const movedBetween = (from: List, to: List) => ({
   listTo: pick(to, 'shortId', 'name'),
 });
 
-/**
- * Archives entries in a way that can be undone. If they are in another list now, `others` are the same ones there, to which their followers,
- * tags and notifications go, and `movedFields` the fields that have received their values.
- */
+interface Archiving {
+  /** The list where the entries are now. */
+  other?: List;
+  /** The same entries there, to which their followers, tags and notifications go. */
+  others?: readonly StoredEntry[];
+  /** The fields that have received their values. */
+  movedFields?: StoredEntry['movedFields'];
+  /** Removes the entries from the references of others, as a move always does. */
+  isUnlinked?: boolean;
+  deprecatedAt?: Stamp;
+}
+
+/** Archives entries in a way that can be undone. */
 export function archive(
   list: List,
   entries: readonly StoredEntry[],
-  other?: List,
-  others: readonly StoredEntry[] = [],
-  movedFields?: StoredEntry['movedFields'],
+  { other, others = [], movedFields, isUnlinked, deprecatedAt }: Archiving = {},
 ): void {
   const uuids = new Set(entries.map(({ uuid }) => uuid));
   const elements = elementsOf(list.id);
   const families = familiesOf(entries);
   const archived = entries.map((entry, index) => ({ id: entry.id, otherId: others[index]?.id, links: linksOf(entry, uuids, elements) }));
   const step = notes();
-  const earlier = step.done.archived && pick(step.done as Step, 'listId', 'otherListId', 'archived', 'earlier');
-  Object.assign(step.done, { listId: list.id, otherListId: other?.id, archived, earlier });
+  const earlier = step.done.archived && pick(step.done as Step, 'listId', 'otherListId', 'archived', 'isUnlinked', 'earlier');
+  Object.assign(step.done, { listId: list.id, otherListId: other?.id, archived, isUnlinked, earlier });
   // the other list may have no field for subentries
   for (const [index, { uuid }] of others.entries()) step.families.set(uuid, families.get(entries[index].id)!);
   const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
-  removeEntries(list, entries, { removeEntriesFromReferences: Boolean(other), movedTo, movedFields });
+  removeEntries(list, entries, { deprecatedAt, removeEntriesFromReferences: Boolean(other) || isUnlinked, movedTo, movedFields });
   const changedData = other && { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
   if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
   for (const [index, there] of others.entries()) {
@@ -334,7 +343,7 @@ export function archive(
 }
 
 /** Archives the entries that a step has added, and restores those that it has archived. Returns those that stay. */
-function exchangeBack({ listId, otherListId, added = [], archived = [], earlier }: Removal & Partial<Step>): number[] {
+function exchangeBack({ listId, otherListId, added = [], archived = [], isUnlinked, earlier }: Removal & Partial<Step>): number[] {
   const [list, other] = [listId, otherListId ?? listId].map((id) => found(lists.get(id)));
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
@@ -344,8 +353,8 @@ function exchangeBack({ listId, otherListId, added = [], archived = [], earlier 
   const back = returning.map(({ id }) => found(getEntry(id)));
   const leaving = otherListId ? returning.map(({ otherId = 0 }) => otherId) : [...unchanged];
   const gone = leaving.map((id) => found(getEntry(id)));
-  if (otherListId) archive(other, gone, list, back, invert(back[0]?.movedFields ?? {}));
-  else archive(list, gone);
+  if (otherListId) archive(other, gone, { other: list, others: back, movedFields: invert(back[0]?.movedFields ?? {}) });
+  else archive(list, gone, { isUnlinked });
   restoreEntries(list, back);
   restoreLinks(list, grant, returning);
   if (back.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });

@@ -26,7 +26,7 @@ import { changeWhereMoved } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
-import { withoutChanged } from '../entries/steps';
+import { archive, withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
@@ -129,9 +129,13 @@ export default [
     body: removal,
     handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
       const entry = findReachable(list, grant, params.entryAllId);
-      const free = withoutChanged([entry]);
-      removeEntries(list, free, { deprecatedAt: deprecated_at, removeEntriesFromReferences });
-      if (free.length && !entry.deprecated_at) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
+      const free = withoutChanged([entry]).filter((live) => !live.deprecated_at);
+      const removal = { deprecatedAt: deprecated_at };
+      if (removeEntriesFromReferences) archive(list, free, { ...removal, isUnlinked: true });
+      else {
+        removeEntries(list, free, removal);
+        if (free.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
+      }
       return toEntryChange(list, grant, entry.id);
     },
   }),

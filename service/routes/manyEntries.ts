@@ -19,7 +19,7 @@ import {
 import { filterTree, order } from '../entries/queryParameters';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
-import { undoStep, withoutChanged } from '../entries/steps';
+import { archive, undoStep, withoutChanged } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
@@ -166,8 +166,12 @@ export default [
     handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
       const selected = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
       const entries = withoutChanged(selected);
-      removeEntries(list, entries, { removeEntriesFromReferences, deprecatedAt: deprecatedAt ?? undefined });
-      count(entries, list, activityTypes.DEPRECATED_AT);
+      const removal = { deprecatedAt: deprecatedAt ?? undefined };
+      if (removeEntriesFromReferences) archive(list, entries, { ...removal, isUnlinked: true });
+      else {
+        removeEntries(list, entries, removal);
+        count(entries, list, activityTypes.DEPRECATED_AT);
+      }
       return allTouched(list);
     },
   }),

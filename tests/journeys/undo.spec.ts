@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
-import { addLine, openAs, pasteLines, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, openAs, pasteLines, titles, typeEntries } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 /** Undo takes back what its user has done in one step, and nothing that anybody has done since. */
@@ -210,4 +210,41 @@ test('one undo takes back an entry that was made for a file, together with the f
   await page.keyboard.press('Control+z');
   await expect.poll(async () => (await readEntries(ada, list)).length).toBe(1);
   await expect(titles(page)).toHaveText(['Stand']);
+});
+
+test('entries that were archived without their references get them back, and lose them again with a redo', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [customers, orders] = [await makeList(ada, { name: 'Customers' }), await makeList(ada, { name: 'Orders' })];
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${customers.id}`);
+  const customer = await makeField(ada, orders, 'Customer', 'References', { childListUUID, multiple: true, hasMirror: true });
+  const key = `${customer.uuid}_references`;
+  const both = [(await makeEntry(ada, customers, 'Acme')).uuid, (await makeEntry(ada, customers, 'Zenith')).uuid];
+  const desk = await makeEntry(ada, orders, 'Desk', { [key]: both });
+  await makeEntry(ada, orders, 'Lamp', { [key]: both });
+  const readLinks = async () => (await readEntries(ada, orders)).map((entry) => (entry[key] as string[]).length);
+
+  await openAs(page, ada, `/i/${orders.shortId}/${desk.shortId}`);
+  await details(page).getByRole('button', { name: 'More' }).first().click();
+  await page.getByRole('button', { name: 'Archive' }).click();
+  await page.getByRole('button', { name: 'Remove references' }).click();
+  await expect(titles(page)).toHaveText(['Lamp']);
+  await page.keyboard.press('Control+z');
+  await expect(titles(page)).toHaveText(['Desk', 'Lamp']);
+  await expect.poll(readLinks).toEqual([2, 2]);
+
+  await page.goto(customers.path);
+  await expect(titles(page)).toHaveCount(2);
+  await chooseForAll(page, /^Archive/);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
+  await page.getByRole('button', { name: 'Remove references' }).click();
+  await expect.poll(readLinks).toEqual([0, 0]);
+  for (const [pressed, links, count] of [
+    ['z', 2, 2],
+    ['y', 0, 0],
+    ['z', 2, 2],
+  ] as const) {
+    await page.keyboard.press(`Control+${pressed}`);
+    await expect.poll(readLinks).toEqual([links, links]);
+    await expect(titles(page)).toHaveCount(count);
+  }
 });

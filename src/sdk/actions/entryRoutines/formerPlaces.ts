@@ -16,6 +16,9 @@ interface Readers {
  */
 const MOST_MOVES = 100;
 
+/** The server remembers what an action has changed, for example the references of the entries that it has archived. */
+export const undoOnServer = (listId: number): UndoAction => ({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers: { listId }, payload: {} });
+
 /** Restored entries are placed at the top level of their trees. So the undo of a removal also moves them back below their parents. */
 export function movesBackBelowParents(
   { findEntry, getElementsOfCategory }: Readers,

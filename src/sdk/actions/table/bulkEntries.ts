@@ -14,7 +14,7 @@ import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import { MOST_REMOVED_AT_ONCE, waitIfMany } from '../entryRoutines/affectedEntries';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
-import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
+import { movesBackBelowParents, undoOnServer } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { warnOfKeptEntries } from '../responses';
 
@@ -93,9 +93,8 @@ export default (tools: FamilyTools) => {
       translateValues: pick(namesOf(data, listId), 'entryNamePlural'),
     }),
   });
-  /** The server remembers what these actions have changed. */
   const undoneByServer: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'getUndoAction'> = {
-    getUndoAction: (_data, { listId }) => ({ action: 'UNDO_LIST_ENTRIES_STEP', identifiers: { listId }, payload: {} }),
+    getUndoAction: (_data, { listId }) => undoOnServer(listId),
   };
   const changeMessage = { getErrorMessage: () => ({ translateId: 'BULK_OPERATIONS.CHANGING_VALUES_FAILED' }) };
 
@@ -208,6 +207,7 @@ export default (tools: FamilyTools) => {
         return serverResponse;
       },
       getUndoAction(data, { listId }, payload) {
+        if (payload.removeEntriesFromReferences) return undoOnServer(listId);
         const affected = findAffected(data, listId, payload, payload.shouldDeleteAll, false);
         return {
           ...undoWith('RESTORE_LIST_ENTRIES', 'DEPRECATE_LIST_ENTRIES', listId, affected),

@@ -13,7 +13,7 @@ import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import { warnOfDroppedMove } from '../droppedMove';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
-import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
+import { movesBackBelowParents, undoOnServer } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { warnOfKeptEntries } from '../responses';
 import { warnOfDeletedPlace } from '../typedTexts';
@@ -111,12 +111,15 @@ export default (tools: FamilyTools) => {
         }),
       save: (_data, identifiers, payload) => tavrinFetch.delete<EntryChange>(urlOf(identifiers), payload, withOthers),
       ...mergesTree,
-      getUndoAction: (data, identifiers) => ({
-        action: 'RESTORE_LIST_ENTRY',
-        identifiers,
-        payload: {},
-        ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
-      }),
+      getUndoAction: (data, identifiers, { removeEntriesFromReferences }) =>
+        removeEntriesFromReferences
+          ? undoOnServer(identifiers.listId)
+          : {
+              action: 'RESTORE_LIST_ENTRY',
+              identifiers,
+              payload: {},
+              ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
+            },
       getWarning: (data, identifiers, _payload, response) =>
         warnOfKeptEntries(LIST.get(data, { id: identifiers.listId }), [identifiers.uuid], response),
       isAlreadyDone: (identifiers, error) => isNotFound(error) && tavrinFetch.get(urlOf(identifiers)).then(() => false, isNotFound),
