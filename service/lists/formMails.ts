@@ -13,7 +13,7 @@ import {
   getConfirmationEmailTemplatePlaceholderRegex,
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
-import { toPlainText } from '../../src/shared/utils/plainText';
+import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
@@ -34,14 +34,7 @@ const markdown = new MarkdownIt({ breaks: true, linkify: true });
 const toHtml = ({ text, textType }: MailPart) =>
   textType === CODES.textTypes.MARKDOWN ? markdown.render(text) : escapeMarkup(toLines({ text, textType })).replaceAll('\n', '<br>');
 
-/** Converts a text to plain text, line by line. */
-const toLines = ({ text, textType }: MailPart) =>
-  textType === CODES.textTypes.MARKDOWN
-    ? text
-        .split('\n')
-        .map((line) => toPlainText(line, textType))
-        .join('\n')
-    : toPlainText(text, textType);
+const toLines = ({ text, textType }: MailPart) => toPlainLines(text, textType);
 
 /** Placeholders are filled in after the conversion, and their values are never treated as markup: visitors type them. */
 function fillMail({ text, textType }: MailPart, convert: (part: MailPart) => string, values: ReadonlyMap<string, MailPart>): string {
