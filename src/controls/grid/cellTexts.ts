@@ -165,7 +165,7 @@ lazyModule('tavrin.controls.grid').factory(
           copyCell(clipboardData, toCell(place), getText(place));
         },
 
-        paste: (target, _key, pasted) => save(target, pasted, fromClipboardText),
+        paste: (target, pasted) => save(target, pasted, fromClipboardText),
 
         pasteLines(target, event) {
           const text = readPastedLines(event);

@@ -60,7 +60,7 @@ lazyModule('tavrin.controls.grid')
             const text = cell && readFor(cell.listElement);
             if (!cell || text === undefined) return;
             if (!(await hasRight(TavrinStore, scope.list, 'updateListEntries'))) return;
-            await CellTexts.write({ ...cell, list: scope.list, listEntry: TavrinStore.withOwnChanges(cell.listEntry) }, text);
+            CellTexts.paste({ ...cell, list: scope.list, listEntry: TavrinStore.withOwnChanges(cell.listEntry) }, text);
           });
         },
       }),

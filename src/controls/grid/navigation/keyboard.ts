@@ -138,12 +138,11 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   function onPaste(event: ClipboardEvent) {
     const readFor = isForCell(event) ? readPasted(event) : undefined;
     if (!readFor) return;
-    const key = record(event);
     // keys that are still queued may move the cursor
     enqueue(event, () =>
-      changeCell((target, openEditor) => {
+      changeCell((target) => {
         const pasted = readFor(target.listElement);
-        if (pasted !== undefined) CellTexts.paste(target, key, pasted, openEditor);
+        if (pasted !== undefined) CellTexts.paste(target, pasted);
       }),
     );
   }
