@@ -272,8 +272,9 @@ test('the task details keep a single checklist, add tags and a reminder, and acc
 });
 
 test('the board moves tasks of several lists between stages and people', async ({ page, service }) => {
-  const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
+  const [mara, jon, ida] = [await signUp(service, 'Mara'), await signUp(service, 'Jon'), await signUp(service, 'Ida')];
   const { garden, office } = await makeTasks(mara, jon, 'corvano');
+  await shareList(mara, garden, ida);
   await openEdition(page, service, mara, 'corvano');
   await openView(page, 'Board');
   const columns = page.locator('.tavrin-generic-kanban__name');
@@ -311,11 +312,14 @@ test('the board moves tasks of several lists between stages and people', async (
 
   await button(page, /^Group by/).click();
   await button(topDialog(page), 'People').click();
-  await expect(columns).toHaveText(['Mara', 'Jon']);
-  await expect(rows(column('Mara'))).toHaveText(['Water the roses']);
-  await drag(page, card('Water the roses'), column('Jon'), { x: 150, y: 200 });
+  await expect(columns).toHaveCount(3);
+  await garden.update('Water the roses', { assignees: [mara.id, ida.id] }, jon);
+  await expect(rows(column('Ida'))).toHaveText(['Water the roses']);
+  await drag(page, card('Water the roses').first(), column('Jon'), { x: 150, y: 200 });
   await expect(rows(column('Jon'))).toHaveText(['Water the roses']);
-  await expect.poll(async () => (await garden.load('Water the roses'))[`${garden.field('assignments').uuid}_persons`]).toEqual([jon.id]);
+  await expect(rows(column('Mara'))).toHaveCount(0);
+  const assignees = async () => (await garden.load('Water the roses'))[`${garden.field('assignments').uuid}_persons`];
+  await expect.poll(assignees).toEqual([jon.id, ida.id]);
 
   const otherTab = await page.context().newPage();
   await otherTab.goto(page.url());

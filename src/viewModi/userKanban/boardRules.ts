@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../shared/constants/lists';
 import type { ListEntry } from '../../shared/records';
 import { compareInManualOrder } from '../../shared/utils/entries/manualOrder';
@@ -22,6 +22,10 @@ export function getSortOrderBetween(previous: Placed, next: Placed): number {
   if (previous) return Number(previous.sortOrder) + step;
   return next ? Number(next.sortOrder) - step : defaultStart;
 }
+
+/** Replaces the person of the column that a card has left. The others stay assigned. */
+export const replacePerson = (userIds: readonly number[], former: number, target: readonly number[]): number[] =>
+  uniq(userIds.includes(former) ? userIds.flatMap((id) => (id === former ? target : id)) : [...userIds, ...target]);
 
 export type GroupOfEntry = Pick<SecondaryGroup, 'key' | 'title'> & { sortOrder?: number };
 

@@ -12,7 +12,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { ViewSettings } from '../../workspaces/contracts';
 import { manualOrder } from '../userViewShared/listGroups';
 import { distinct, type ListWithElements, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
-import { type GroupOfEntry, getSortOrderBetween, getVisibleColumns, NO_VALUE_KEY, toSecondaryGroups } from './boardRules';
+import { type GroupOfEntry, getSortOrderBetween, getVisibleColumns, NO_VALUE_KEY, replacePerson, toSecondaryGroups } from './boardRules';
 import type { CardMove, Column, GroupKey } from './contracts';
 
 const getUserColor = memoize((_userId: number) => sample(categoryColors)?.colorHex);
@@ -105,7 +105,7 @@ lazyModule('tavrin.viewModi.userKanban').controller(
               virtualElement,
               virtualCategoryKeys: [String(key)],
             }) ?? []);
-        return Number.isFinite(id) ? { listElement, valueKey, ids: [id] } : undefined;
+        return id && Number.isFinite(id) ? { listElement, valueKey, ids: [id] } : undefined;
       }
 
       /** Throws for a list that has no entries in this column, so that it is left out. */
@@ -158,9 +158,12 @@ lazyModule('tavrin.viewModi.userKanban').controller(
 
       /* ------------------------------------------------------------ moving a card */
 
-      function toValues(virtualElement: VirtualElement | undefined, key: GroupKey, move: CardMove) {
+      function toValues(virtualElement: VirtualElement | undefined, sourceKey: GroupKey | undefined, key: GroupKey, move: CardMove) {
         const found = findGroupValue(virtualElement, key, move);
-        if (found) return { [found.valueKey]: found.ids };
+        if (found) {
+          const persons = getEntryValue(move.listEntry, found.listElement, 'persons') ?? [];
+          return { [found.valueKey]: isPersons(virtualElement!) ? replacePerson(persons, Number(sourceKey), found.ids) : found.ids };
+        }
         const label = virtualElement && categoriesOf(virtualElement).find((category) => category.key === key)?.name;
         const message = label
           ? $translate.instant('USER_KANBAN_VIEW.CATEGORY_NOT_FOUND', { label, list: move.list.name })
@@ -175,8 +178,8 @@ lazyModule('tavrin.viewModi.userKanban').controller(
         const changesSecondaryGroup = secondaryTargetGroupKey !== undefined && secondaryTargetGroupKey !== secondarySourceGroupKey;
         const update = {
           sortOrder: getSortOrderBetween(move.previousListEntry, move.nextListEntry),
-          ...(sourceGroupKey !== targetGroupKey && toValues(groupBy$.getValue(), targetGroupKey, move)),
-          ...(changesSecondaryGroup && toValues(secondaryGroupBy$.getValue(), secondaryTargetGroupKey, move)),
+          ...(sourceGroupKey !== targetGroupKey && toValues(groupBy$.getValue(), sourceGroupKey, targetGroupKey, move)),
+          ...(changesSecondaryGroup && toValues(secondaryGroupBy$.getValue(), secondarySourceGroupKey, secondaryTargetGroupKey, move)),
         };
         return TavrinStore.dispatch(TavrinStore.entry({ listId: listEntry.listId, uuid: listEntry.uuid }).update(update));
       }

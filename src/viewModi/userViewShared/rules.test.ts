@@ -4,7 +4,7 @@ import { moment } from '../../shared/dateTime';
 import type { ListEntry } from '../../shared/records';
 import { getAgendaRange, getDayGroup } from '../userAgenda/agendaDays';
 import { getCountText, getLeastUsedColor } from '../userCalendar/calendarSources';
-import { getSortOrderBetween, getVisibleColumns, toSecondaryGroups } from '../userKanban/boardRules';
+import { getSortOrderBetween, getVisibleColumns, replacePerson, toSecondaryGroups } from '../userKanban/boardRules';
 import { getNextOrder } from './listGroups';
 import { countGrantees } from './taskViews';
 
@@ -57,6 +57,16 @@ it('the board sorts a dropped card between its neighbours, even if their sort or
     [undefined, undefined],
   ];
   expect(places.map(([previous, next]) => getSortOrderBetween(previous, next))).toEqual([10.5, 8, 2, 1]);
+});
+
+it.each([
+  ['to a third person', [1, 2], 1, [3], [3, 2]],
+  ['to the other person', [1, 2], 1, [2], [2]],
+  ['to "Unassigned"', [1, 2], 1, [], [2]],
+  ['from "Unassigned"', [], Number.NaN, [3], [3]],
+  ['after somebody else has replaced the person', [2], 1, [3], [2, 3]],
+])('a card moved %s keeps the other people', (_move, userIds, former, target, result) => {
+  expect(replacePerson(userIds, former, target)).toEqual(result);
 });
 
 it('the board shows sorted columns first, and orders secondary groups and their entries', () => {
