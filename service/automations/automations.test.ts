@@ -204,6 +204,28 @@ it('fails instead of clearing a field when a label, person or watched field that
   ]);
 });
 
+it('assigns only members of the list, also if its owner shares another list with somebody, and people who are assigned already', async () => {
+  const who = { name: 'Who', elementcategory: 14 };
+  const [list, other] = [await makeList(ada, [who]), await makeList(ada)];
+  const whoKey = `${list.byName.Who.uuid}_persons`;
+  const userUUID = await meet(ada, ben);
+  const [{ access }] = await Promise.all(
+    [list, other].map(({ path }) => ask(ada, 'POST', `${path}/accesses`, { userUUID, roleId: 'listUser' })),
+  );
+  const Who = x.buildPersonsElementValueExpression([ada.id, ben.id]);
+  const rule = await automate(onCreated(list), change(list, { Who }));
+  await list.add('Member');
+  await settle();
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  await list.add('Left');
+  await list.add('Assigned', { [whoKey]: [ben.id] });
+  await settle();
+
+  const { Member, Left, Assigned } = await list.byTitle();
+  expect([Member, Left, Assigned].map((entry) => entry[whoKey] ?? [])).toEqual([[ada.id, ben.id], [], [ada.id, ben.id]]);
+  expect(await rule.errors()).toEqual([undefined, expect.stringContaining('person'), undefined]);
+});
+
 it('rolls back an action that fails halfway', async () => {
   const list = await makeList(ada, [{ name: 'Waits', elementcategory: 19 }]);
   const entry = await list.add('Alone');

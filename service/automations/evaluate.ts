@@ -1,5 +1,5 @@
 /** Evaluates the expressions of a running automation. */
-import { difference } from 'lodash-es';
+import { difference, intersection, union } from 'lodash-es';
 import '../../src/shared/dateLocales';
 import {
   asExpression,
@@ -21,6 +21,7 @@ import {
   type AutomationExpression,
   CODES,
   type ElementCategoryName,
+  type List,
   type PredefinedCategory,
   type Stamp,
   type Uuid,
@@ -30,6 +31,7 @@ import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
+import { userIdsOf } from '../access/accesses';
 import { visibleOf } from '../entries/responses';
 import { getEntry, getEntryByUuid, type StoredEntry } from '../entries/store';
 import { checkValues } from '../entries/values';
@@ -196,11 +198,21 @@ const evaluators: Partial<Record<ElementCategoryName, Evaluate>> = {
   Dependencies: typed(types.DEPENDENCIES_ELEMENT_VALUE, getDependenciesValue),
 };
 
-/** Writing an entry drops people who have left the list. That would clear the field, so the action fails instead. */
-function refuseLostPersons(values: Record<string, unknown>, kept: Record<string, unknown>): void {
+/**
+ * Writing an entry drops some of the people who have left the list, which would clear the field, and keeps those whom the owner knows from
+ * elsewhere. They could not open the entry, so the action fails for all of them, except for people who are assigned already.
+ */
+function refuseLostPersons(
+  list: List,
+  values: Record<string, unknown>,
+  kept: Record<string, unknown>,
+  before: Readonly<Record<string, unknown>> = {},
+): void {
+  const members = userIdsOf({ listId: list.id });
   for (const [key, value] of Object.entries(values)) {
-    if (key.endsWith('_persons') && difference(value as number[], kept[key] as number[]).length > 0)
-      throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');
+    if (!key.endsWith('_persons')) continue;
+    const allowed = intersection(kept[key] as number[], union(members, before[key] as number[]));
+    if (difference(value as number[], allowed).length > 0) throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');
   }
 }
 
@@ -222,6 +234,6 @@ export function evaluatePrototype(
     return Object.entries(parts).map(([part, value]) => [`${element.uuid}_${part}`, value]);
   });
   const values = Object.fromEntries(pairs);
-  refuseLostPersons(values, checkValues(list, grant, values, before));
+  refuseLostPersons(list, values, checkValues(list, grant, values, before), before);
   return values;
 }
