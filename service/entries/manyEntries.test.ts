@@ -2,12 +2,13 @@ import { sortBy } from 'lodash-es';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { shareList } from '../../tests/fixtures/lists';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
+let ben: TestUser;
 beforeAll(async () => {
-  [service, ada] = await startWith('Ada');
+  [service, ada, ben] = await startWith('Ada', 'Ben');
 });
 afterAll(() => service.close());
 
@@ -218,14 +219,23 @@ it('gives moved values to the fields of the same name, and suggests another mapp
   expect(moved).toMatchObject({ [key(to, 'Start', 'date')]: '2024-03-05', [key(to, 'Due', 'date')]: '2024-03-08' });
 
   const { Cost } = from.byName;
-  const suggest = async () => {
-    const { suggestionsMap, confirmedElements } = await ask(ada, 'GET', `${from.path}/elementMappingSuggestions/${to.id}`);
+  const suggest = async (user = ada) => {
+    const { suggestionsMap, confirmedElements } = await ask(user, 'GET', `${from.path}/elementMappingSuggestions/${to.id}`);
     return [suggestionsMap[Cost.uuid], confirmedElements];
   };
   const suggestionsMap = { [Cost.uuid]: to.byName.Price.uuid };
   await ask(ada, 'PUT', path, { listEntryUuids: [(await from.add('Two')).uuid], suggestionsMap });
   expect(await suggest()).toEqual([to.byName.Hours.uuid, []]);
   await ask(ada, 'PUT', path, { listEntryUuids: [(await from.add('Three')).uuid], suggestionsMap, confirmedElements: [Cost.uuid] });
+  expect(await suggest()).toEqual([to.byName.Price.uuid, [Cost.uuid]]);
+
+  // what others have confirmed is proposed, but not taken as confirmed
+  for (const list of [from, to]) await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+  expect(await suggest(ben)).toEqual([to.byName.Price.uuid, []]);
+  const byBen = { [Cost.uuid]: to.byName.Hours.uuid };
+  const entry = await from.add('Four');
+  await ask(ben, 'PUT', path, { listEntryUuids: [entry.uuid], suggestionsMap: byBen, confirmedElements: [Cost.uuid] });
+  expect(await suggest(ben)).toEqual([to.byName.Hours.uuid, [Cost.uuid]]);
   expect(await suggest()).toEqual([to.byName.Price.uuid, [Cost.uuid]]);
 });
 

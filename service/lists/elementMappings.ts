@@ -1,7 +1,9 @@
+import { omitBy, sortBy } from 'lodash-es';
 import type { ElementMapping, Stamp, Uuid } from '../../src/shared/records';
 import { pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { now, table } from '../db/database';
+import { caller } from '../http/caller';
 import { categoryOf, elementsOf, isVisible, toElement } from './elements';
 
 export type SuggestionsMap = Record<Uuid, Uuid | '' | null>;
@@ -10,14 +12,16 @@ interface StoredMapping {
   id: number;
   listId: number;
   targetListId: number;
+  /** Missing for visitors, and in mappings from the time when all users shared one. */
+  userId?: number;
   /** Contains only fields that users were asked about, unless `confirmed_at` is missing: older moves did not ask. */
   suggestionsMap: SuggestionsMap;
   confirmed_at?: Stamp;
   updated_at: Stamp;
 }
 
-/** The lists that entries were moved or copied to, and the field mapping that was last confirmed for them. */
-const mappings = table<StoredMapping>('elementMappings', { columns: ['listId', 'targetListId', 'updated_at'] });
+/** The lists that each user has moved or copied entries to, and the field mapping that the user has last confirmed for them. */
+const mappings = table<StoredMapping>('elementMappings', { columns: ['listId', 'targetListId', 'userId', 'updated_at'] });
 
 /** Fields whose values users enter. */
 export const mappable = (listId: number, grant: Grant) =>
@@ -25,17 +29,26 @@ export const mappable = (listId: number, grant: Grant) =>
     .filter((element) => !categoryOf(element).isStatic && isVisible(element, grant))
     .map(toElement);
 
-const confirmedFor = (listId: number, targetListId: number): Pick<StoredMapping, 'suggestionsMap' | 'confirmed_at'> => {
-  const known = mappings.first({ listId, targetListId });
-  return known?.confirmed_at ? known : { suggestionsMap: {} };
-};
+/** Returns what the caller has confirmed, and what others have confirmed last, which is only proposed. */
+function findConfirmed(listId: number, targetListId: number) {
+  const known = sortBy(mappings.where({ listId, targetListId }), 'confirmed_at').filter(({ confirmed_at }) => confirmed_at);
+  const own = known.find(({ userId }) => userId && userId === caller().user?.id);
+  const confirmed = own?.suggestionsMap ?? {};
+  const taken = new Set(Object.values(confirmed));
+  const ofOthers: SuggestionsMap = Object.assign({}, ...known.map(({ suggestionsMap }) => suggestionsMap));
+  return {
+    confirmed,
+    confirmed_at: own?.confirmed_at,
+    proposed: { ...omitBy(ofOthers, (target) => target && taken.has(target)), ...confirmed },
+  };
+}
 
 export function suggestMapping(source: { id: number; grant: Grant }, target: { id: number; grant: Grant }): ElementMapping {
   const sourceListElements = mappable(source.id, source.grant);
   const targetListElements = mappable(target.id, target.grant);
-  const { suggestionsMap: chosen, confirmed_at } = confirmedFor(source.id, target.id);
-  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, chosen);
-  const isConfirmed = (uuid: Uuid) => uuid in chosen && (chosen[uuid] || null) === suggestionsMap[uuid];
+  const { confirmed, confirmed_at, proposed } = findConfirmed(source.id, target.id);
+  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, proposed);
+  const isConfirmed = (uuid: Uuid) => uuid in confirmed && (confirmed[uuid] || null) === suggestionsMap[uuid];
   return {
     suggestionsMap,
     ...(confirmed_at ? { suggestionsMap_updated_at: confirmed_at } : {}),
@@ -47,12 +60,13 @@ export function suggestMapping(source: { id: number; grant: Grant }, target: { i
 
 /** Remembers the target list and, if the user was asked, the targets of the fields in question. */
 export function rememberMapping(listId: number, targetListId: number, confirmed: SuggestionsMap | null): void {
-  const known = mappings.first({ listId, targetListId });
+  const userId = caller().user?.id;
+  const known = mappings.where({ listId, targetListId }).find((mapping) => mapping.userId === userId);
   const changes = confirmed
-    ? { suggestionsMap: { ...confirmedFor(listId, targetListId).suggestionsMap, ...confirmed }, confirmed_at: now() }
+    ? { suggestionsMap: { ...(known?.confirmed_at && known.suggestionsMap), ...confirmed }, confirmed_at: now() }
     : {};
   if (known) mappings.update(known.id, changes);
-  else mappings.insert({ listId, targetListId, suggestionsMap: {}, updated_at: now(), ...changes });
+  else mappings.insert({ listId, targetListId, userId, suggestionsMap: {}, updated_at: now(), ...changes });
 }
 
 /** Returns the list that entries of this one were last moved or copied to. */
