@@ -63,7 +63,7 @@ export default [
   route('GET /api/v1/lists/:listAllId/filters/:filterAllId', 'list: getListFilters', {
     handle({ list, params }) {
       const filter = findFilter(list.id, params.filterAllId);
-      if (!filter.isPublic && !isOwn(filter)) throw failure('NOT_FOUND');
+      if (!filter.isPublic && !isOwn(filter)) throw failure('FORBIDDEN');
       return filter;
     },
   }),

@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
+import type { TavrinStore } from '../../src/shell/contracts';
 import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { ask, meet, signUp, type TestUser } from '../fixtures/service';
+import { ask, disturb, meet, signUp, type TestUser } from '../fixtures/service';
 
 const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = listViewModi;
 
@@ -119,6 +120,43 @@ test('two users who edit the conditions of one saved filter keep those of both',
 });
 
 /** Tree views dim entries that do not match, and other views hide them. */
+test('a link to a view shows its filter although the copy on the device is older, or says why there is none', async ({ page, service }) => {
+  const [ada, grace] = [await signUp(service), await signUp(service, 'Grace')];
+  const { list, settings, add } = await makeFruits(ada);
+  await shareList(ada, list, grace);
+  for (const title of ['Green apple', 'Pear']) await add(title);
+  await openAs(page, grace, list.path);
+  await expectMatches(page, ['Green apple', 'Pear'], []);
+  const isAvailableOffline = async (listId: number) =>
+    (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
+  await page.goto('about:blank');
+
+  const { filterTree } = await ask(ada, 'GET', `lists/${list.id}/filters/${settings.filterId}`);
+  // the copy does not get the filters that are saved from now on
+  await disturb(service, [{ request: `GET /api/v1/users/me/lists/${list.id}/filters`, kind: 'refuse' }]);
+  const makeFiltered = async (name: string, isPublic: boolean) => {
+    const { id: filterId } = await ask(ada, 'POST', `users/me/lists/${list.id}/filters`, { name, isPublic, filterTree });
+    return { filterId, url: await makeView(ada, list, LIST, name, { filterId }) };
+  };
+  const [shared, own, deleted] = [
+    await makeFiltered('Shared', true),
+    await makeFiltered('Own', false),
+    await makeFiltered('Deleted', true),
+  ];
+  await ask(ada, 'DELETE', `lists/${list.id}/filters/${deleted.filterId}`);
+  await page.goto(shared.url);
+  await expectMatches(page, ['Green apple'], ['Pear']);
+  for (const [{ url }, reason] of [
+    [own, 'The filter of this view is not shared with you.'],
+    [deleted, 'The filter of this view was deleted.'],
+  ] as const) {
+    await page.goto(url);
+    await expect(page.locator('.tavrin-ui-toasts-container')).toContainText(reason);
+    await expectMatches(page, ['Green apple', 'Pear'], []);
+  }
+});
+
 async function expectMatches(page: Page, shown: string[], hidden: string[]) {
   const find = (title: string) =>
     page.getByRole('main').getByText(title, { exact: true }).and(page.locator(':not([class*="does-not-match-filter"] *)'));

@@ -1,4 +1,6 @@
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FilterTree, ListElement } from '../../shared/records';
+import { errorOf } from '../../shared/utils/errorOf';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
@@ -10,6 +12,27 @@ export const fromTree = ({ list, $injector }: ListPage, filterTree: FilterTree, 
     filterAsJSON: { listId: list.id, userId: $injector.get('AuthenticationService').currentUser?.id, filterTree },
     listElements,
   }) as ListFilter;
+
+/** The copy on the device may be older than the view, so the server is asked for a filter that it lacks. */
+async function loadSavedFilter({ list, $injector }: ListPage, filterId: number) {
+  const store = $injector.get('TavrinStore');
+  const saved = await store.listFilters({ listId: list.id }).load();
+  return saved.find(({ id }) => id === filterId) ?? store.listFilter({ listId: list.id, uuid: String(filterId) }).load();
+}
+
+/** Tells the user that the view shows more than its filter would, since the next change of all entries would affect these too. */
+function reportMissingFilter({ $injector, hasEnded, onEnd }: ListPage, error: unknown) {
+  if (hasEnded()) return;
+  const code = errorOf(error)?.code;
+  const reason =
+    code === TavrinErrorCodes.NOT_FOUND.code ? 'DELETED' : code === TavrinErrorCodes.FORBIDDEN.code ? 'NOT_SHARED' : 'NOT_LOADED';
+  const { instant } = $injector.get('$translate');
+  const [title, message] = [instant('VIEW_FILTER_MISSING.TITLE'), instant(`VIEW_FILTER_MISSING.${reason}`)];
+  const toast = $injector
+    .get('ToastService')
+    .create({ type: 'warning', title, message, showReloadButton: reason === 'NOT_LOADED', showOkayButton: reason !== 'NOT_LOADED' });
+  onEnd(() => toast.dismiss());
+}
 
 /** Returns the initial filter of a view: its own, the one requested by the link or caller, or the current filter of the list. */
 export async function findInitialFilter(page: ListPage, view: ViewModel, listElements: ListElement[]) {
@@ -29,13 +52,10 @@ export async function findInitialFilter(page: ListPage, view: ViewModel, listEle
     // an empty filter may have lost its terms while their fields were inaccessible or archived
     if (current && current.id === filterId && !isFilterEmpty(current.buildFilterCriteria())) return current;
     try {
-      const saved = await $injector.get('TavrinStore').listFilters({ listId }).load();
-      const filterAsJSON = saved.find(({ id }) => id === filterId);
-      if (!filterAsJSON) throw new Error(`Filter not found: ${filterId}`);
+      const filterAsJSON = await loadSavedFilter(page, filterId);
       return ListFilterClass.deserializeFromJSON({ filterAsJSON, listElements }) as ListFilter;
     } catch (error) {
-      // the saved filter no longer exists: open the view without it
-      console.info(error);
+      reportMissingFilter(page, error);
       return getDefault();
     }
   }

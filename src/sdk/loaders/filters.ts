@@ -41,7 +41,7 @@ export default (tools: LoaderTools): Loaders => {
         }
         return rules.askAndKeep<ListFilter>(
           () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/filters/:filterAllId', { listAllId: listId, filterAllId: uuid })),
-          (filter) => inMemoryDb.update('LIST_FILTER', { listId, uuid }, filter),
+          (filter) => inMemoryDb.update('LIST_FILTER', { listId, uuid: filter.uuid }, filter),
         );
       },
     },

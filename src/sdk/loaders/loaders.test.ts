@@ -246,6 +246,10 @@ test('data of a list, from its offline copy and from earlier responses', async (
   delete answers['lists/2/filters/x'];
   expect(await ask('LIST_FILTER', { listId: 2, uuid: 'x' })).toBe('Failed to fetch');
   expect(idsOf(await ask('LIST_FILTERS', { listId: 2 }))).toEqual([9]);
+  // a view knows only the id of its filter
+  answers['lists/1/filters/6'] = filter(6, 'd');
+  expect(await ask('LIST_FILTER', { listId: 1, uuid: '6' })).toMatchObject({ name: 'd' });
+  expect(await ask('LIST_FILTER', { listId: 1, uuid: makeUuid(6) })).toMatchObject({ name: 'd' });
 
   // all sort orders are stored, even if the requested one is missing
   answers['lists/2/category-sort-orders'] = [{ elementId: 6, sortedCategoryIds: [[1]] }];
