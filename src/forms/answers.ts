@@ -1,6 +1,6 @@
 /** Functions that evaluate the answers: progress, conditional logic and the search for duplicates. */
 
-import { difference, keyBy, omitBy, pickBy } from 'lodash-es';
+import { difference, isEqual, keyBy, omitBy, pickBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
 import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement, type ListEntry } from '../shared/records';
 import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
@@ -83,7 +83,8 @@ export function buildFilterForDuplicateCheck(
 }
 
 interface LogicContext {
-  elements: readonly ListElement[];
+  /** All pages of the form, because a rule can read the answer to any question. */
+  pages: readonly FormPage[];
   currentUser: Parameters<typeof filterListEntries>[0]['currentUser'];
 }
 
@@ -94,8 +95,9 @@ interface LogicContext {
 export function findMatchingActions(
   page: FormPage,
   resultEntry: ResultEntry,
-  { elements, currentUser }: LogicContext,
+  { pages, currentUser }: LogicContext,
 ): ConditionalLogicAction[] {
+  const elements = elementsOfPages(pages);
   const context = { listElementsByUuid: keyBy(elements, 'uuid'), elementcategories: ELEMENT_CATEGORIES, currentUser };
   const isIncomplete = (term: FilterTerm) => {
     const element = elements.find(({ id }) => id === term.elementId);
@@ -144,7 +146,8 @@ export const withVisibleControls = (page: FormPage, resultEntry: ResultEntry, co
 });
 
 /** Returns the pages that a visitor with these answers passes, each with its visible questions. */
-export function findAskedPages(pages: readonly FormPage[], first: number, resultEntry: ResultEntry, context: LogicContext): FormPage[] {
+export function findAskedPages(first: number, resultEntry: ResultEntry, context: LogicContext): FormPage[] {
+  const { pages } = context;
   const indexes = new Set<number>();
   // a rule may lead back to an earlier page
   for (let index: number | null = first; index !== null && !indexes.has(index); ) {
@@ -152,4 +155,19 @@ export function findAskedPages(pages: readonly FormPage[], first: number, result
     index = getNextPageIndex(pages, index, findMatchingActions(pages[index], resultEntry, context));
   }
   return [...indexes].map((index) => withVisibleControls(pages[index], resultEntry, context));
+}
+
+/**
+ * Returns the answers that rules read. An answer does not count while its question is hidden or its page is skipped, which may depend on
+ * other answers of this kind. Each round settles at least one more question. If rules contradict each other, all answers count.
+ */
+export function findAnswersForRules(first: number, resultEntry: ResultEntry, prefilled: ResultEntry, context: LogicContext): ResultEntry {
+  const { pages } = context;
+  let answers = resultEntry;
+  for (let round = 0; round <= elementsOfPages(pages).length; round += 1) {
+    const next = withoutUnasked(resultEntry, { pages, asked: findAskedPages(first, answers, context), prefilled });
+    if (isEqual(next, answers)) return answers;
+    answers = next;
+  }
+  return resultEntry;
 }

@@ -5,6 +5,7 @@ import type { TextDraft } from '../ui/contracts';
 import {
   buildFilterForDuplicateCheck,
   buildFormProgress,
+  findAnswersForRules,
   findAskedPages,
   findMatchingActions,
   getNextPageIndex,
@@ -25,8 +26,9 @@ const control = (settings: Partial<FormControl>): FormControl => ({ key: 'contro
 const page = (key: string, settings: Partial<FormPage> = {}): FormPage => ({ key, title: key, controls: [], ...settings });
 const block = (action: ConditionalLogicAction, ...TERMS: FilterTerm[]) => ({ key: 'block', action, filter: { AND: { TERMS } } });
 const says = (text: string): FilterTerm => ({ elementId: 1, modus: 'contains', text });
+const questions = page('questions', { controls: elements.map((element) => control({ key: element.uuid, element })) });
 const matching = (current: FormPage, text: string) =>
-  findMatchingActions(current, { Textfield_text: text }, { elements, currentUser: null });
+  findMatchingActions(current, { Textfield_text: text }, { pages: [questions], currentUser: null });
 
 describe('conditional logic', () => {
   test('a control needs a matching "show" block, and a matching "hide" block takes precedence', () => {
@@ -62,28 +64,41 @@ describe('conditional logic', () => {
   });
 });
 
-test('answers to hidden questions and on skipped pages are neither sent nor missing, but rules still read them', () => {
+test('answers to hidden questions and on skipped pages are not sent, missing or read by rules, unless they are prefilled', () => {
   const [text, number, checkbox, date] = elements.map((element) => control({ key: element.uuid, element, required: true }));
-  const guest = { type: 'showControl' as const, targetControlKey: 'Number' };
-  const skip = { type: 'pageTransition' as const, targetPageKey: 'three' };
+  const show = (targetControlKey: string) => ({ type: 'showControl' as const, targetControlKey });
   const pages = [
     page('one', {
-      controls: [text, number],
-      // the page is skipped because of an answer that is hidden itself
-      conditionalLogic: [block(guest, says('guest')), block(skip, { elementId: 2, modus: 'empty', negated: true })],
+      controls: [checkbox, number, text],
+      // one question depends on another, which is hidden itself
+      conditionalLogic: [
+        block({ type: 'pageTransition', targetPageKey: 'three' }, { elementId: 3, modus: 'equals', checked: 'selected' }),
+        block(show('Checkbox'), { elementId: 2, modus: 'empty', negated: true }),
+        block(show('Number'), says('guest')),
+      ],
     }),
-    page('skipped', { controls: [text, date] }),
-    page('three', { controls: [checkbox] }),
+    page('two', { controls: [date] }),
+    page('three', { controls: [text] }),
   ];
-  const answers = { Textfield_text: 'brass', Number_number: 5, Date_date: '2026-03-04', Date_hasTime: true, Checkbox_checked: true };
-  const prefilled = { Date_date: '2026-01-01', Checkbox_checked: false };
-  const asked = findAskedPages(pages, 0, answers, { elements, currentUser: null });
-  expect(withoutUnasked(answers, { pages, asked, prefilled })).toEqual({
-    Textfield_text: 'brass',
-    Checkbox_checked: true,
-    Date_date: '2026-01-01',
+  const context = { pages, currentUser: null };
+  const fill = (name: string, prefilled: ResultEntry = {}) => {
+    const answers = { Textfield_text: name, Number_number: 5, Checkbox_checked: true, Date_date: '2026-03-04', Date_hasTime: true };
+    const read = findAnswersForRules(0, answers, prefilled, context);
+    const asked = findAskedPages(0, read, context);
+    expect(withoutUnasked(answers, { pages, asked, prefilled })).toEqual(read);
+    return { read, required: buildFormProgress({ pages: asked, showProgress: true, resultEntry: read })?.requiredControls.total };
+  };
+  expect(fill('brass')).toEqual({ read: { Textfield_text: 'brass', Date_date: '2026-03-04', Date_hasTime: true }, required: 3 });
+  expect(fill('guest')).toEqual({ read: { Textfield_text: 'guest', Number_number: 5, Checkbox_checked: true }, required: 4 });
+  expect(fill('brass', { Number_number: 1 })).toEqual({
+    read: { Textfield_text: 'brass', Number_number: 1, Checkbox_checked: true },
+    required: 3,
   });
-  expect(buildFormProgress({ pages: asked, showProgress: true, resultEntry: {} })?.requiredControls).toEqual({ done: 0, total: 2 });
+
+  // a question that its own answer hides
+  const conditionalLogic = [block({ type: 'hideControl', targetControlKey: 'Textfield' }, says('brass'))];
+  const contradiction = { pages: [page('one', { controls: [text, number], conditionalLogic })], currentUser: null };
+  expect(findAnswersForRules(0, { Textfield_text: 'brass' }, {}, contradiction)).toEqual({ Textfield_text: 'brass' });
 });
 
 test('a condition without a value never applies, and leaves the other conditions of its rule alone', () => {

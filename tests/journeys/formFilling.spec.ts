@@ -246,6 +246,41 @@ test('answers that a later answer skips or hides are not sent, and neither are t
   expect(await readEntries(ada, vessels.list)).toHaveLength(1);
 });
 
+test('a question that depends on a hidden one is neither shown nor required', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const [kind, drone, area] = [
+    await primaryField(ada, list),
+    await makeField(ada, list, 'Drone', 'Checkbox'),
+    await makeField(ada, list, 'Area', 'Textfield'),
+  ];
+  const options = ['Film', 'Print'].map((name) => ({ key: name, title: name, value: name }));
+  const show = (targetControlKey: string, term: object) => ({
+    key: targetControlKey,
+    filter: { AND: { TERMS: [term] } },
+    action: { type: 'showControl', targetControlKey },
+  });
+  const controls = [
+    control('multipleChoiceTextInput', 'Kind', kind, { options }),
+    control('checkboxInput', 'With a drone?', drone),
+    control('textInput', 'Flight area', area, { required: true }),
+  ];
+  const conditionalLogic = [
+    show('With a drone?', { elementId: kind.id, modus: 'contains', text: 'Film' }),
+    show('Flight area', { elementId: drone.id, modus: 'equals', checked: 'selected' }),
+  ];
+  const form = await makeForm(ada, list, { captcha: 'none', pages: [{ key: 'one', title: 'Order', controls, conditionalLogic }] });
+  await publish(ada, list);
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await sheet(page).getByRole('checkbox', { name: 'Film' }).click();
+  await sheet(page).getByRole('switch').click();
+  await expect(input(page, 'Flight area')).toBeVisible();
+  await sheet(page).getByRole('checkbox', { name: 'Print' }).click();
+  await expect(input(page, 'Flight area')).toHaveCount(0);
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+});
+
 test('a submission that waits for the connection is sent once after a reload, and a refused one can be edited again', {
   tag: '@offline',
 }, async ({ page, service }) => {

@@ -88,9 +88,12 @@ export function InternalFormPageDialog(
         const awaitsEarlierSubmission$ = ObservableValue(Boolean(earlierSubmission));
         let sentEntry: ListEntry | null = null;
 
-        const matchingActions$ = computed($scope, [resultEntry$], (entry) => findMatchingActions(page, entry, state.logicContext), {
-          distinctUntilChanged: true,
-        });
+        const matchingActions$ = computed(
+          $scope,
+          [state.answersForRules$],
+          (answers) => findMatchingActions(page, answers, state.logicContext),
+          { distinctUntilChanged: true },
+        );
         const isSubmitPage$ = computed($scope, [matchingActions$], (actions) => isSubmitPage(page, actions));
         const submitButtonText$ = computed($scope, [isSubmitPage$], (submits) =>
           FormService.getSubmitButtonText({ page, pages, isSubmitPage: submits }),

@@ -7,7 +7,7 @@ import type { Injector } from '../../framework/injectables';
 import { captchaOptions } from '../../shared/constants/publicPages';
 import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/records';
 import type { DialogPage } from '../../ui/contracts';
-import { elementsOfPages, findAskedPages } from '../answers';
+import { elementsOfPages, findAnswersForRules, findAskedPages } from '../answers';
 import type { CaptchaKind, FormDialogOptions, ResultEntry } from '../contracts';
 import { makeAnswerCache, withoutPrefilled } from './answerCache';
 import { makeFormHooks } from './formHooks';
@@ -114,7 +114,8 @@ export function makePageState(
   };
 
   const currentUser = $injector.get('AuthenticationService').currentUser$.getValue();
-  const logicContext = { elements: elementsOfPages(pages), currentUser };
+  const logicContext = { pages, currentUser };
+  const answersForRules$ = computed(scope, [resultEntry$], (entry) => findAnswersForRules(firstIndex, entry, prefilled, logicContext));
 
   const coverImageSrc$ = ObservableValue.fromPromise(FormService.loadCoverImage(list), null);
   return {
@@ -124,17 +125,18 @@ export function makePageState(
     formHooks,
     memory,
     logicContext,
+    answersForRules$,
     captchaKind$,
     captcha$: ObservableValue<FormCaptcha | null>(null),
     ...followDuplicates($injector, scope, options, resultEntry$),
     isClosed$: followMissingRight(scope, TavrinStore, list, 'createListEntries'),
     titlePrefixByControlKey: FormService.buildTitlePrefixByControlKey(options),
-    progress$: computed(scope, [resultEntry$, memory.heldFiles$], (resultEntry, heldFiles) => {
+    progress$: computed(scope, [answersForRules$, memory.heldFiles$], (answers, heldFiles) => {
       const held = Object.fromEntries(Object.values(heldFiles).map((valueKey) => [valueKey, true]));
       return FormService.buildFormProgress({
-        pages: findAskedPages(pages, firstIndex, resultEntry, logicContext),
+        pages: findAskedPages(firstIndex, answers, logicContext),
         showProgress: options.showProgress,
-        resultEntry: { ...resultEntry, ...held },
+        resultEntry: { ...answers, ...held },
       });
     }),
     coverImageSrc$,

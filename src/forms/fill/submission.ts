@@ -73,7 +73,7 @@ export async function submitFilling($injector: Injector, filling: Filling): Prom
   const captchaKind = state.captchaKind$.getValue();
   const prefilled = { ...options.entryDefaults, ...options.entryOverwrites };
   const resultEntry = state.resultEntry$.getValue();
-  const asked = pageIndexes.map((index) => withVisibleControls(pages[index], resultEntry, state.logicContext));
+  const asked = pageIndexes.map((index) => withVisibleControls(pages[index], state.answersForRules$.getValue(), state.logicContext));
   const answers = withoutUnasked(resultEntry, { pages, asked, prefilled });
   if (captchaKind === captchaOptions.recaptcha.key && needsCaptcha($injector, state)) await fetchRecaptchaToken($injector, state);
   const entry = await state.formHooks.beforeSubmit(answers);
