@@ -50,3 +50,25 @@ it('uses the same definition of "done" for counting, showing, forwarding and del
   expect(told.map(({ valueToIsDone }: any) => valueToIsDone)).toEqual([false]);
   await service.close();
 });
+
+it('leaves the dates of finished tasks when dates are adjusted, and places open ones after them', async () => {
+  const [service, ada] = await startWith('Ada');
+  const fields = [
+    { name: 'After', elementcategory: 19 },
+    { name: 'Due', elementcategory: 4 },
+    { name: 'Stage', elementcategory: 6, resourceTags: [{ tag: 'stage' }], elementData: { predefinedCategories } },
+  ];
+  const list = await makeList(ada, fields, { headers });
+  const { After, Due, Stage } = list.byName;
+  const [date, stage] = [`${Due.uuid}_date`, `${Stage.uuid}_categories`];
+  const [open, , , done] = Stage.elementData.predefinedCategories.map(({ id }: any) => id);
+  const add = (title: string, day: string, state: number, needs: { uuid: string }[] = []) =>
+    list.add(title, { [date]: day, [stage]: [state], [`${After.uuid}_references`]: needs.map(({ uuid }) => uuid) });
+  const plan = await add('Plan', '2026-01-10', open);
+  const dig = await add('Dig', '2025-12-05', done, [plan]);
+  await add('Build', '2025-12-01', open, [dig]);
+  await ask(ada, 'PUT', `${list.path}/dependencies/${After.uuid}/dates/${Due.uuid}`, { strategy: 'moveLater' }, headers);
+  const { Plan, Dig, Build } = await list.byTitle();
+  expect([Plan, Dig, Build].map((entry) => entry[date])).toEqual(['2026-01-10', '2025-12-05', '2025-12-06']);
+  await service.close();
+});

@@ -5,12 +5,14 @@ import { getDefaultDependencyTag, getMinDiffForDependencyType, getTimeSpanInDays
 import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import type { Grant } from '../access/rights';
 import { caller } from '../http/caller';
 import { changeEntry } from './changes';
 import { visibleOf } from './responses';
 import { rememberValues } from './steps';
 import { entriesOf, type StoredEntry } from './store';
+import { taskDataOf } from './tasks';
 
 interface Fields {
   dependencies: ListElement;
@@ -59,11 +61,13 @@ function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): 
   return getMinDiffForDependencyType(tag.type) - own.diff(point, 'days', true);
 }
 
-/** Postpones tasks until all dependencies are satisfied. */
+/** Postpones open tasks until all dependencies are satisfied. The dates of finished ones are a record of the past. */
 export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEntry[] {
   const keys = [entryValueKey(fields.date, 'date'), entryValueKey(fields.date, 'endDate')];
+  const taskData = taskDataOf(list);
   const changed = rememberValues(list, fields.date, keys, () => {
     for (const task of tasksOf(list, fields)) {
+      if (taskData && isTaskDone(task.entry, taskData)) continue;
       const days = Math.ceil(Math.max(0, ...task.needs.map((need) => daysTooEarly(task, need))));
       if (!days) continue;
       task.start.add(days, 'days');
