@@ -75,6 +75,10 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
     needs: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${links.uuid}_references`)),
     setNeeds: ({ uuid }: { uuid: string }, needed: { uuid: string }) =>
       ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(links, { references: [needed.uuid] })),
+    setChildren: ({ uuid }: { uuid: string }, children: { uuid: string }[]) =>
+      ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(tree, { references: children.map((child) => child.uuid) })),
+    setHours: ({ uuid }: { uuid: string }, number: number) =>
+      ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(hours, { number })),
     setDate: ({ uuid }: { uuid: string }, value: object) => ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(due, value)),
     duration: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_duration`)),
     children: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${tree.uuid}_references`)),
@@ -209,6 +213,26 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
   await row('Plan').getByRole('button', { name: 'Show Plan' }).click();
   await bar(plan).click();
   await expect(page).toHaveURL(new RegExp(plan.shortId));
+});
+
+test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {
+  const { plan, build, loose, row, setChildren, setHours } = await openTimeline(page, service);
+  await setHours(build, 4);
+  await setHours(loose, 100);
+  await setChildren(plan, [build]);
+  await page.getByRole('button', { name: 'Workload' }).click();
+  await page.getByTitle('Visible columns').click();
+  await dialogs(page).getByRole('switch', { name: 'Hours' }).click();
+  await page.keyboard.press('Escape');
+  const unassigned = page.locator('.tavrin-workload__row').first();
+  await expect(unassigned).toContainText('(4h)');
+  await expect(page.locator('.tavrin-aggregation').last()).toHaveText(/^\s*44/);
+  await row('Plan')
+    .getByRole('button', { name: /Show or hide/ })
+    .click();
+  await expect(row('Build')).toHaveCount(0);
+  await setHours(build, 5);
+  await expect(unassigned).toContainText('(5h)');
 });
 
 test('a long task list loads in pages, renders few rows and shows the changes of other users', { tag: '@offline' }, async ({

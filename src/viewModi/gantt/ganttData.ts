@@ -202,21 +202,26 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     selection.onChange(() => unmatchedRow && !isCursorRow(unmatchedRow) && leftRow$.setValue(unmatchedRow)),
   );
 
+  /** Returns the records of the entries that match the filter. */
+  function findMatching(slots: ArrayLike<Slot>): readonly ListEntry[] {
+    const [entries, filter] = [entries$.getValue(), selectedFilterTree$.getValue()];
+    const records = Array.from(slots).flatMap((slot) => entries.getRecord(slot) ?? []);
+    if (isFilterEmpty(filter)) return records;
+    const [listElements, currentUser] = [listElements$.getValue(), currentUser$.getValue()];
+    return model.applyFilterSync({ listEntries: records, filter, listElements, elementcategories, currentUser });
+  }
+
   const rows$ = computed(
     scope,
     [entries$, collapsed$, selectedFilterTree$, orderBy$, listElements$, currentUser$, leftRow$],
-    (entries, collapsed, filter, orderBy, listElements, currentUser) => {
+    (entries, collapsed, filter, orderBy, listElements) => {
       const visibleAncestors = entries.findVisibleAncestors(collapsed);
       const open = entries.getSlots().filter((slot) => visibleAncestors[slot] === slot);
       if (isFilterEmpty(filter) && isInTreeOrder$.getValue()) shown = open;
       // The rows stay as they are until all records are loaded.
       else if (entries.isWhole()) {
-        const records = [...open].flatMap((slot) => entries.getRecord(slot) ?? []);
-        const matching = isFilterEmpty(filter)
-          ? records
-          : model.applyFilterSync({ listEntries: records, filter, listElements, elementcategories, currentUser });
         const sorted = sortListEntries(
-          keepCursorRow(matching, filter, entries),
+          keepCursorRow(findMatching(open), filter, entries),
           getListEntrySortingHandler({ orderBy, listElements, elementcategories }),
         );
         shown = sorted.map(({ uuid }) => entries.find(uuid));
@@ -307,6 +312,8 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     getRows,
     getRowIndex,
     getRecordOfRow,
+    /** Returns all entries of the timeline that match the filter, also those below collapsed ones. */
+    getMatchingEntries: () => findMatching(entries$.getValue().getSlots()),
     /** Returns the record of an entry that has a row. */
     findRow: (uuid: Uuid | null | undefined): ListEntry | undefined => getRecordOfRow(getRowIndex(uuid)),
     hasChildren,
@@ -350,7 +357,7 @@ export function followAggregations({ $injector, scope, list, view }: GanttContex
         .entries({ listId: list.id })
         .loadAggregationsForTableView({
           loadFromCache: true,
-          filter: isFilterEmpty(baseTree) ? {} : builder.filterTree({ terms, baseTree }),
+          filter: builder.filterTree({ terms, baseTree }),
           aggregate: Object.fromEntries(choices.filter(([, aggregationId]) => aggregationId !== undefined)),
         });
       if (request === latestRequest) aggregations$.setValue(response);

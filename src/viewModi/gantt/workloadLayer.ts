@@ -57,11 +57,12 @@ export function drawWorkload(gantt: Gantt) {
       // weeks begin on the user's first weekday
       $injector.get('TavrinLanguageService').dateLocale$,
     ],
-    (isShown, { slots }, assignments, workloadElement, taskData, unit, rules) => {
+    (isShown, _rows, assignments, workloadElement, taskData, unit, rules) => {
       const entries = rows.entries$.getValue();
-      const works = Array.from(isShown && assignments && entries.isWhole() ? slots : []).flatMap((slot): Work | [] => {
-        const [entry, timeSpan] = [entries.getRecord(slot), entries.dates.getOwn(slot)];
-        if (!entry || !timeSpan) return [];
+      const counted = isShown && assignments && entries.isWhole() ? rows.getMatchingEntries() : [];
+      const works = counted.flatMap((entry): Work | [] => {
+        const timeSpan = entries.dates.getOwn(entries.find(entry.uuid));
+        if (!timeSpan) return [];
         const hours = Number(getEntryValue(entry, workloadElement, 'number')) || 0;
         const userIds = getEntryValue(entry, assignments, 'persons') ?? [];
         return { uuid: entry.uuid, timeSpan, hours, userIds, isDone: Boolean(taskData && isTaskDone(entry, taskData)) };
