@@ -140,6 +140,27 @@ for (const [grid, format, delay] of [
     }
   });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`a Japanese word is composed in the selected cell, and a line is added to a text: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const [city, notes] = [await makeField(ada, list, 'City', 'Textfield'), await makeField(ada, list, 'Notes', 'Textfield')];
+    const values = { [`${notes.uuid}_text`]: '<div>One</div><div>Two</div>', [`${notes.uuid}_textType`]: 'html' };
+    const entries = [await addRow(1, values), await addRow(2, values)];
+    await open(page, grid, [city, notes]);
+    const devices = await page.context().newCDPSession(page);
+    const compose = (text: string) =>
+      devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    await selectFirst(page, city);
+    await play(page, 'Rome{Enter}', 0);
+    for (const text of ['k', 'きょ', 'きょうと']) await compose(text);
+    await devices.send('Input.insertText', { text: '京都' });
+    await play(page, '{Tab} and more{Enter}', 0);
+    await expect.poll(() => read(entries, `${city.uuid}_text`)).toEqual(['Rome', '京都']);
+    const [first, second] = [values[`${notes.uuid}_text`], '<div>One</div><div>Two and more</div>'];
+    await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual([first, second]);
+  });
+
 test('what is typed right after Escape searches for the cell again, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);

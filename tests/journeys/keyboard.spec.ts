@@ -245,7 +245,7 @@ test('in a table and on a board, the details follow the arrow keys until Escape'
     await page.keyboard.press('ArrowDown');
     await expect(page.getByRole('region', { name: second })).toBeVisible();
     await Promise.all(['Escape', 'ArrowDown'].map((key) => page.keyboard.press(key)));
-    await expect(item(third)).toBeFocused();
+    await expect(item(third).and(page.locator(':focus-within'))).toBeVisible();
     await expect(details(page)).toHaveCount(0);
   }
 });

@@ -86,11 +86,11 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('Press\n');
   await expect(dialog.getByRole('textbox')).toHaveValue('');
-  await press(page, 'Tab');
+  await press(page, 'Enter');
   await expect(cell(2, 'Area')).toHaveText('LoansPress');
   await dialogHasClosed(page);
 
-  await press(page, 'Enter');
+  await press(page, 'Tab', 'Enter');
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('03/04/2031\n');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');

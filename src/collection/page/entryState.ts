@@ -42,6 +42,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     return;
   }
 
+  const getSelected = () => SelectedEntries.getSelectedListEntryUuids({ listId: list.id });
   let currentDialog: DialogHandle | null = null;
   /** The most recent request. Responses to earlier ones are ignored. */
   let wantedEntry: unknown = null;
@@ -58,6 +59,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     const wanted = {};
     wantedEntry = wanted;
     const isLate = () => page.hasEnded() || wantedEntry !== wanted;
+    const selectedBefore = [...getSelected()];
 
     const listEntry = await loadEntry(isLate);
     if (!listEntry) return;
@@ -74,8 +76,9 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
         closeDialog();
         return;
       }
-      // when the details follow the selected table cell, the table keeps the focus
-      const isInTable = view.type === listViewModi.TABLE && document.activeElement?.closest('[role="grid"]');
+      // when the details follow the selected table cell, the table keeps the focus, or the dialog over the cell
+      const isInTable =
+        view.type === listViewModi.TABLE && document.activeElement?.closest('[role="grid"], .tavrin-ui-dialog-window--dropdown');
       // the user has started to edit the title of a card before the details have loaded
       const isEditingCard = isTextField(document.activeElement) && document.activeElement?.closest('.tavrin-badge');
       await dialog.open({
@@ -112,7 +115,9 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     void ignoreCancel(openDialog());
 
     openUuid = listEntry.uuid;
-    SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [openUuid] });
+    // The user may have moved on in the table, whose next row will be opened too.
+    const hasMovedOn = view.type === listViewModi.TABLE && !isEqual(getSelected(), selectedBefore);
+    if (!hasMovedOn) SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [openUuid] });
     setRestingKey(openUuid);
     Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});
     await TavrinUrlService.awaitCurrentStateTransition();
@@ -157,7 +162,6 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
       if (!isSameEntry) open();
     }) as () => void,
   );
-  const getSelected = () => SelectedEntries.getSelectedListEntryUuids({ listId: list.id });
   let selectedBeforeLeaving: Uuid[] = [];
   page.onEnd($transitions.onCreate({ from: entryState, to: 'list' }, () => void (selectedBeforeLeaving = getSelected())) as () => void);
   page.onEnd(

@@ -1,6 +1,5 @@
 /** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
 import type { Unsubscribe } from '../../binding/contracts';
-import type { HeldKey } from '../../binding/keys/typeAhead';
 import type { List, ListElement, ListEntry, PredefinedCategory, ReferencedEntry, User, Uuid } from '../../shared/records';
 import type { VirtualScrollerApi } from '../../ui/contracts';
 
@@ -36,11 +35,8 @@ export interface CellTexts {
   isReadable(cell: CellPlace, text: string): boolean;
   /** Whether the value is a text that is edited in one line. */
   isOneLine(cell: CellPlace): boolean;
-  /**
-   * Opens the editor and types the key into it. This replaces a value of one line. Fields that are neither written nor searched ignore the
-   * key, except for the space that ticks a checkbox. `openEditor` resolves with false if the editor could not be opened.
-   */
-  type(cell: CellTarget, key: HeldKey, openEditor: () => PromiseLike<unknown>): void;
+  /** Ticks a checkbox, or unticks it. Other fields ignore this. */
+  tick(cell: CellTarget): void;
   /**
    * Saves a text that was typed or pasted, or a value that was copied from the same field. If the field cannot read the text, such as "1:30" in a
    * number, the cell keeps it, marked as not saved. Names are looked up in the background: until then, the cell shows the text. They are added to
@@ -88,8 +84,8 @@ export interface InputCell {
   onEnd(): void;
   /** Calls `leave`, and selects another cell. */
   goOn(by: CellMove): void;
-  /** Opens the dialog for a value that does not fit into the input. */
-  openDialog(text: string): void;
+  /** Opens the dialog for the value. It starts with the text if there is one. */
+  openDialog(text: string | undefined): void;
 }
 
 /** The input in a selected cell. It waits, invisibly, until something is typed or the stored value is edited. */

@@ -38,6 +38,7 @@ class OpenCellInput implements CellInput {
   /** Whether the text was typed into the selected cell, and not into its value. */
   #isNew = false;
   readonly #categoryName: ElementCategoryName;
+  readonly #completion = drawElement('span', 'tavrin-cell-completion');
 
   constructor(
     readonly $injector: Injector,
@@ -159,9 +160,21 @@ class OpenCellInput implements CellInput {
     this.element.ariaInvalid = String(!isReadable);
   }
 
+  /** Shows in grey which name Enter would take, as soon as it is known. */
+  async #complete() {
+    this.#completion.remove();
+    const { value } = this.element;
+    const name = await this.#texts.complete(this.cell.getTarget(), value);
+    if (!name || !this.isInUse || value !== this.element.value) return;
+    const isContinued = name.toLowerCase().startsWith(value.toLowerCase());
+    this.#completion.replaceChildren(drawElement('span', '', value), isContinued ? name.slice(value.length) : ` ${name}`);
+    this.element.after(this.#completion);
+  }
+
   #onInput() {
     this.#startTyping();
     this.#check();
+    if (isSearched(this.#categoryName)) void this.#complete();
     this.#drafts.set(this.#getDraftKey(), { text: this.element.value, former: { text: this.#shown ?? '', textType: textTypes.PLAIN } });
   }
 
@@ -171,13 +184,21 @@ class OpenCellInput implements CellInput {
     event.stopPropagation();
     if (isForInputMethod(event)) return;
     const { key, shiftKey } = event;
-    if (key !== 'Enter' && key !== 'Escape') return;
+    const isText = this.#categoryName === 'Textfield';
+    if (key === 'Escape') this.#abort();
+    else if (key === 'Enter' && shiftKey && isText) this.#openDialog((text) => `${text}\n\n`);
+    else if (key === 'Enter') this.cell.goOn({ x: 0, y: shiftKey ? -1 : 1 });
+    else if (key === 'F2' && !this.$injector.get('CellInputs').isEditedInLine(this.cell.getTarget()) && !isText) this.#openDialog();
+    else return;
     event.preventDefault();
-    if (key === 'Escape') return this.#abort();
-    if (!shiftKey || this.#categoryName !== 'Textfield') return this.cell.goOn({ x: 0, y: shiftKey ? -1 : 1 });
+  }
+
+  /** Goes on in the dialog for the value. Texts are passed on, and others are kept for it as unsaved. */
+  #openDialog(toText?: (typed: string) => string) {
     const { value } = this.element;
     this.discard();
-    this.cell.openDialog(`${value}\n\n`);
+    if (!toText) this.#texts.keepUnsaved(this.cell.getTarget(), value);
+    this.cell.openDialog(toText?.(value));
   }
 
   /** Whether the grid moves to another cell. In texts and in stored values, the keys to the side move the caret. */
@@ -226,9 +247,12 @@ class OpenCellInput implements CellInput {
     if (!this.isInUse) return;
     if (this.getTyped() !== undefined) this.#drafts.remove(this.#getDraftKey());
     this.#shown = undefined;
+    this.#completion.remove();
     this.element.value = '';
     this.element.classList.add(waitingInputClass);
     this.#describe();
+    // the keyboard of a phone would stay open
+    if (!this.$injector.get('CellInputs').isTypedInto(this.cell.getTarget())) this.element.remove();
   }
 }
 

@@ -1,6 +1,6 @@
 import { difference, isEqual, noop } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
-import { holdKeysDuring, holdLate } from '../../binding/keys/typeAhead';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -16,7 +16,6 @@ import {
   fromClipboardText,
   fromTypedText,
   getTextType,
-  isSearched,
   readPastedLines,
   toClipboardText,
   type UserFormats,
@@ -138,18 +137,13 @@ lazyModule('tavrin.controls.grid').factory(
       /** The store reports a refused change. */
       const save = (...written: Parameters<typeof write>) => void write(...written)?.then(undefined, noop);
 
-      const type: CellTexts['type'] = (target, key, openEditor) => {
-        const { listEntry, listElement, categoryName } = toCell(target);
-        if (categoryName === 'Checkbox' && key.typed === ' ')
-          return save(target, toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') }));
-        if (!isSearched(categoryName)) return;
-        holdKeysDuring(openEditor);
-        holdLate(key);
-      };
-
       return {
         getText,
-        type,
+        tick(target) {
+          const { listEntry, listElement, categoryName } = toCell(target);
+          if (categoryName === 'Checkbox')
+            save(target, toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') }));
+        },
         getUnsaved,
         keepUnsaved,
         forgetUnsaved: (place) => (names.isNamed(place) ? names.forgetMissing(place) : forgetUnsaved(place)),

@@ -66,7 +66,7 @@ test('the editor of a text starts with a change that the row has not received ye
   await userEvent.keyboard('{Escape}');
 });
 
-test('Enter leaves a reference at once if its list is archived, because there is no search to wait for', async () => {
+test('Enter closes a reference at once if its list is archived, because there is no search to wait for', async () => {
   const archived = await makeList(app.user, { name: 'Archived' });
   const { uuid: childListUUID } = await ask(app.user, 'GET', `lists/${archived.id}`);
   const made = await makeList(app.user, { titles: ['Entry'] });
@@ -80,11 +80,10 @@ test('Enter leaves a reference at once if its list is archived, because there is
 
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
   const target = { list: CollectionService.getList()!, listEntry: CollectionService.getVisibleEntries()[0], listElement: findField()! };
-  const goOn = vi.fn(async () => {});
-  await app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn });
+  await app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn: vi.fn() });
   await expect.element(page.getByRole('dialog')).toBeVisible();
   await userEvent.keyboard('{Enter}');
-  await expect.poll(() => goOn.mock.calls, { timeout: 3000 }).toEqual([[{ x: 0, y: 1 }]]);
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
 test('the input of a cell replaces the value, adds a line to a formatted text, and does not cut decimals', async () => {

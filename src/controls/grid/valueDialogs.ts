@@ -20,7 +20,7 @@ import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 import { getTextType, type Values } from './clipboardValues';
-import { type EditorKind, findMove } from './goOn';
+import { type EditorKind, endsEdit } from './endingKeys';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -69,46 +69,28 @@ lazyModule('tavrin.controls.grid').factory(
       const save = (target: ValueTarget, values: Values, formerValues?: Values): PromiseLike<unknown> =>
         target.save?.(values, formerValues) ?? TavrinStore.dispatch(entryModel(target).update(values), { formerValues });
 
-      /** Enter and Tab save the value and go on to another cell, which gets the following keys. */
-      function followLeavingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
+      /** Ends the edit by key, or when the only value of the field was chosen. From a text, Tab goes on to the next cell. */
+      function followEndingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
-        /** The text of a search that Tab has left. Tab first takes what was found, and is then pressed again. */
-        let searched = '';
-        function takeFound(event: KeyboardEvent) {
-          const { key, target } = event;
-          const { value = '' } = target as HTMLInputElement;
-          if (kind !== 'search' || key !== 'Tab' || !value.trim() || value === searched || !isTextField(target as Element)) return false;
-          searched = value;
-          event.preventDefault();
-          event.stopPropagation();
-          (target as Element).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
-          holdLate(record(event));
-          return true;
-        }
-        function leave(event: Event) {
+        function end(event: Event) {
           const top = openDialogContainers$.getValue().at(-1)?.controller;
           const root = top?.rootDialog$.getValue();
           if (!root || top?.toggleElement?.[0] !== jQuery(domElement)[0]) return;
-          const isKey = event instanceof KeyboardEvent;
-          if (isKey && takeFound(event)) return;
-          // the key that follows leads to the next cell
-          if (!isKey && searched) return event.preventDefault();
-          const by = isKey ? findMove(event, kind) : { x: 0, y: 1 };
-          if (!by) return;
+          if (event instanceof KeyboardEvent && !endsEdit(event, kind)) return;
           event.preventDefault();
           event.stopPropagation();
           holdKeysDuring(async () => {
-            await top!.submitDialog(root!, reasonsToCloseDialog.submitShortcut);
+            await top!.submitDialog(root, reasonsToCloseDialog.submitShortcut);
             // a dialog that asks or reports something stays open, and gets the keys
-            if (!root!.isClosed) return;
+            if (!root.isClosed) return;
             await closed;
-            await goOn(by);
+            if (kind === 'text') await goOn({ x: (event as KeyboardEvent).shiftKey ? -1 : 1, y: 0, tabBehavior: true });
           });
         }
         // before the controls in the dialog use the keys, but after they were held back
-        document.addEventListener('keydown', leave, { capture: true, signal: ended.signal });
-        document.addEventListener(completionEvent, leave, { signal: ended.signal });
+        document.addEventListener('keydown', end, { capture: true, signal: ended.signal });
+        document.addEventListener(completionEvent, end, { signal: ended.signal });
       }
 
       function show<Result>(
@@ -150,7 +132,7 @@ lazyModule('tavrin.controls.grid').factory(
           inDigest($rootScope, () => withdrawn.reject(reason));
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
-        if (kind) followLeavingKeys(target, closed, kind);
+        if (kind) followEndingKeys(target, closed, kind);
         if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
       }
@@ -348,8 +330,8 @@ lazyModule('tavrin.controls.grid').factory(
           // Every change is saved immediately, so there is no Cancel button.
           const part = controlParts[categoryName as keyof typeof controlParts];
           const hasChooser = part !== undefined && (categoryName !== 'References' || canSearch(listElement));
-          const opensChooser = addsIfEmpty && hasChooser && isEmpty(getEntryValue(listEntry, listElement, part));
-          return show(target, dialog, { kind: 'search', isForm: false }, () => {}, opensChooser);
+          const isSearched = isEmpty(getEntryValue(listEntry, listElement, part)) || CellTexts.getMissingName(target) !== undefined;
+          return show(target, dialog, { kind: 'search', isForm: false }, () => {}, addsIfEmpty && hasChooser && isSearched);
         },
       };
       return dialogs;

@@ -1,4 +1,4 @@
-import { focusWithoutScrolling, getFocused, handFocusBack, isTextField } from '../../binding/utils/focus';
+import { focusWithoutScrolling, getFocused, handFocusBack, isTextField, isWaitingInput } from '../../binding/utils/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /**
@@ -122,7 +122,8 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     enter({ isInline, isDocked }: { isInline: boolean; isDocked: boolean }) {
       const focused = getFocused();
       if (focused && !container.contains(focused)) {
-        beforeOpening = focused;
+        // a cell that waits for typing gets another input with the focus
+        beforeOpening = isWaitingInput(focused) ? focused.closest('[selection-key]') : focused;
         focused.blur();
       }
       const takesIt = !isInline || (isDocked && beforeOpening !== null);

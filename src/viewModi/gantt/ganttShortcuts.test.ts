@@ -57,7 +57,7 @@ test('text typed before the record of the selected entry has loaded goes into it
     timeline: { ensureVisibilityOfListEntryRow() {} },
   } as unknown as Gantt);
 
-  onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }));
+  onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }), '!');
   expect(['?', 'Enter'].map(press)).toEqual([false, false]);
   finishLoading();
   await expect.poll(() => submit.mock.calls).toEqual([['!?']]);

@@ -2,7 +2,7 @@
 import { clamp, difference, isEqual, noop } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { holdKeysDuring, record, runEditCommand } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, runEditCommand } from '../../binding/keys/typeAhead';
 import { onScopeEnd } from '../../binding/screen';
 import { getFocused, handFocusBack, isControl, isWaitingInput } from '../../binding/utils/focus';
 import type { CellInput, CellMove, CellTarget } from '../../controls/contracts';
@@ -84,7 +84,11 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
           saveInput();
           void goOn(by);
         },
-        openDialog: (text) => void $injector.get('ValueDialogs').text({ ...getTarget(), domElement: node, goOn, text }),
+        openDialog(text) {
+          const opened = { ...getTarget(), domElement: node, goOn };
+          if (text === undefined) holdKeysDuring(() => $injector.get('enterControlEditMode')(opened));
+          else $injector.get('ValueDialogs').text({ ...opened, text });
+        },
       });
     }
     input.focus();
@@ -125,7 +129,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
    * drawn, the following keys wait.
    */
   function changeCell(
-    change: (target: CellTarget, openEditor: () => PromiseLike<boolean>, node: Element) => void,
+    change: (target: CellTarget, openEditor: () => PromiseLike<boolean>, node: Element) => unknown,
     isPrepared = false,
   ): boolean {
     const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
@@ -230,16 +234,14 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return edit();
       return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
     },
-    /** Also receives pasted names. */
-    onPrintableCharacter(event: KeyboardEvent | ClipboardEvent) {
+    onPrintableCharacter(event: KeyboardEvent, character: string) {
       // the input of the selected cell takes the character itself, if it is in view
-      if (isControl(event.target) || (isWaitingInput(event.target) && event.type === 'keypress')) return;
+      if (isControl(event.target) || isWaitingInput(event.target)) return;
       event.preventDefault();
-      const key = record(event);
-      changeCell((target, openEditor, node) => {
-        if (!CellInputs.isTypedInto(target)) return $injector.get('CellTexts').type(target, key, openEditor);
+      changeCell((target, _openEditor, node) => {
+        if (!CellInputs.isTypedInto(target)) return character === ' ' && $injector.get('CellTexts').tick(target);
         focusInput(target, node);
-        runEditCommand('insertText', key.typed);
+        runEditCommand('insertText', character);
       });
     },
   };

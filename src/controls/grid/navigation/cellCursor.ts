@@ -217,7 +217,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     shown.setToEdit();
   }
 
-  /** Called with the first character in the selected cell. The new-entry row is created at once, since a name is looked up in the background. */
+  /** Called with the first character in the selected cell. A new row is created at once, since names are looked up in the background. */
   function startEdit(cell: Cell) {
     if (cell === focused) return;
     leaveEditNow();

@@ -1,5 +1,5 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
-import { holdKeysDuring, record, runEditCommand } from '../../../binding/keys/typeAhead';
+import { holdKeysDuring, runEditCommand } from '../../../binding/keys/typeAhead';
 import { getFocused, handFocusBack, isControl, isTextField, isWaitingInput } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
@@ -126,10 +126,9 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     const character = getPrintableCharacter(event);
     // the input of the selected cell takes the character itself, if it is in view
     if (!character || isWaitingInput(event.target) || !isForCell(event) || isControl(event.target)) return;
-    const key = record(event);
     enqueue(event, () =>
-      changeCell((target, openEditor) => {
-        if (!CellInputs.isTypedInto(target)) return CellTexts.type(target, key, openEditor);
+      changeCell((target) => {
+        if (!CellInputs.isTypedInto(target)) return character === ' ' && CellTexts.tick(target);
         cursor.getSelected()?.focusMe();
         runEditCommand('insertText', character);
       }),

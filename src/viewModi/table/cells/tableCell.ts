@@ -223,7 +223,8 @@ export class TableCell implements TableCellControlScope {
         onStart: () => navigation.startEdit(this),
         onEnd: () => navigation.setToRead(this),
         goOn: (by) => holdKeysDuring(() => navigation.goOn(by)),
-        openDialog: (text) => this.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text })),
+        openDialog: (text) =>
+          text === undefined ? this.setToEdit() : this.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text })),
       });
     }
     this.#input.focus();
