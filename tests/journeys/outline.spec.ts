@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { meet } from '../fixtures/api';
+import { disturb, meet } from '../fixtures/api';
 import { pointOf } from '../fixtures/calendar';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition, urlOf } from '../fixtures/editions';
@@ -113,6 +113,52 @@ test('undo reverts one step at a time, and redo restores it in the same position
     await write(page, '{Control+Shift+z}');
     await expectSaved(lines);
   }
+});
+
+test('Tab puts a new line below the right block while the line that a colleague has added above is not there yet', async ({
+  page,
+  service,
+}) => {
+  const { user, notebook } = await openPage(page, service, ['budget', 'rooms', 'summer', 'other']);
+  const ben = await signUp(service, 'Ben');
+  await shareList(user, notebook, ben);
+  await row(page, 'rooms').click();
+  await write(page, '{End}');
+  const uuid = await row(page, 'budget').getAttribute('outline-list-entry-uuid');
+  const [{ uuid: tree }] = (await ask(inEdition(ben, 'quillory'), 'GET', `lists/${notebook.id}/elements`)).filter(
+    ({ resourceTags }: { resourceTags: { tag: string }[] }) => resourceTags.some(({ tag }) => tag === 'subpages'),
+  );
+  const {
+    [`${tree}_parents`]: [parent],
+  } = await ask(user, 'GET', `lists/${notebook.id}/entries/${uuid}`);
+  await disturb(service, [{ request: `lists/${notebook.id}/entries/sync`, kind: 'late', delay: 4000 }]);
+  await ask(
+    inEdition(ben, 'quillory'),
+    'POST',
+    `lists/${notebook.id}/entries/${parent}/elements/${tree}/subentries?beforeAnchorUuid=${uuid}`,
+    {
+      uuid: crypto.randomUUID(),
+      [notebook.titleKey]: 'from Ben',
+    },
+  );
+  const isSaved = page.evaluate(() => {
+    type Store = { onQueueChange(follow: (queue: unknown[]) => void): void };
+    const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore') as Store;
+    return new Promise<void>((resolve) => {
+      let wasSent = false;
+      store.onQueueChange((queue) => {
+        if (wasSent && queue.length === 0) resolve();
+        wasSent ||= queue.length > 0;
+      });
+    });
+  });
+  await write(page, '{Shift+Enter}');
+  await isSaved;
+  await write(page, '{Tab}first{Shift+Enter}second{ArrowUp}');
+  await disturb(service, []);
+  const lines = ['budget', 'from Ben', 'rooms', '  first', '  second', 'summer', 'other'];
+  await expect.poll(notebook.read).toEqual(['Harbour', ...lines.map((line) => `  ${line}`)]);
+  await expectRows(page, lines);
 });
 
 test('redo restores typed text that was undone together with older changes', async ({ page, service }) => {

@@ -91,14 +91,25 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
 
   type OfEntry = { listEntry: ListEntry } & InTransaction;
 
-  async function changeDepthOfListEntry({ listEntry, transactionId }: OfEntry, amount: 1 | -1) {
-    const connected = connectedListEntries$.getValue();
-    const anchor: ListEntry | undefined = connected[indexOfUuid(connected, listEntry.uuid) - 1];
-    const targetDepth = getDepth(listEntry) + amount;
-    if (!anchor || targetDepth <= getRootDepth() || targetDepth > getDepth(anchor) + 1) return;
+  // These follow the lists of children, and not the rows: right after a colleague has added a block above, the paths of some rows are old.
+  const findParent = (entry: ListEntry) => entries.find(entries.getParentUuids(entry).at(-1));
+
+  /** Moves the block to the end of the nearest one above it that has the same depth. */
+  async function increaseDepthOfConnectedListEntry({ listEntry, transactionId }: OfEntry) {
+    const siblings = entries.findAll([findParent(listEntry)?.uuid ?? '']).flatMap(entries.getChildUuids);
+    const newParent = entries.find(siblings.slice(0, Math.max(siblings.indexOf(listEntry.uuid), 0)).findLast((uuid) => indexOf(uuid) >= 0));
+    if (!newParent) return;
     // Otherwise the block would disappear in its new, collapsed parent.
-    if (amount > 0) openCollapsedListEntry(entries.getParentUuids(anchor)[targetDepth - 1] ?? anchor.uuid);
-    await $injector.get('OutlineService').move({ listEntry, anchor, targetDepth, transactionId });
+    openCollapsedListEntry(newParent.uuid);
+    const anchor = entries.findAll(entries.getChildUuids(newParent)).at(-1) ?? newParent;
+    await $injector.get('OutlineService').move({ listEntry, anchor, targetDepth: getDepth(newParent) + 1, transactionId });
+  }
+
+  /** Moves the block below its parent. */
+  async function decreaseDepthOfConnectedListEntry({ listEntry, transactionId }: OfEntry) {
+    const anchor = findParent(listEntry);
+    if (!anchor || getDepth(anchor) <= getRootDepth()) return;
+    await $injector.get('OutlineService').move({ listEntry, anchor, targetDepth: getDepth(anchor), transactionId });
   }
 
   return {
@@ -121,8 +132,8 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
       const uuids = entries.getChildUuids(entry).filter((uuid) => hasChildren(entries.find(uuid)));
       setCollapsed(uuids, !uuids.every(isListEntryCollapsed));
     },
-    increaseDepthOfConnectedListEntry: (parameters: OfEntry) => changeDepthOfListEntry(parameters, 1),
-    decreaseDepthOfConnectedListEntry: (parameters: OfEntry) => changeDepthOfListEntry(parameters, -1),
+    increaseDepthOfConnectedListEntry,
+    decreaseDepthOfConnectedListEntry,
     isIndentationLeftDisabled: (entry: ListEntry | undefined) => !entry || isRoot(entry),
     isIndentationRightDisabled(entry: ListEntry | undefined) {
       const previous = entry && getNeighbour(entry.uuid, -1);
