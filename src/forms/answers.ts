@@ -1,6 +1,6 @@
 /** Functions that evaluate the answers: progress, conditional logic and the search for duplicates. */
 
-import { difference, isEqual, keyBy, omitBy, pickBy } from 'lodash-es';
+import { cloneDeepWith, difference, isEqual, keyBy, omitBy, pickBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
 import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement, type ListEntry } from '../shared/records';
 import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
@@ -16,6 +16,7 @@ import type {
   FormService,
   ResultEntry,
 } from './contracts';
+import { parseChoice } from './controls/rules';
 
 const categoryOf = ({ elementcategory }: ListElement) => ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory);
 
@@ -89,6 +90,22 @@ interface LogicContext {
 }
 
 /**
+ * In a question with options, "contains" compares whole options, since "No shipping" also contains "shipping". A text that is not, or no
+ * longer, an option is searched for as in any other text.
+ */
+function compareWholeOptions(term: FilterTerm, pages: readonly FormPage[], resultEntry: ResultEntry): FilterTerm {
+  if (term.modus !== filterTermModi.CONTAINS) return term;
+  for (const control of pages.flatMap(({ controls }) => controls)) {
+    const option = control.element?.id === term.elementId && control.options?.find(({ title }) => title === term.text);
+    if (!control.element || !option) continue;
+    const isChosen = parseChoice(control, String(resultEntry[primaryKeyOf(control.element)] ?? '')).keys.includes(option.key);
+    // an option that is not chosen does not equal the answer either
+    return { ...term, text: option.value, modus: isChosen ? filterTermModi.CONTAINS : filterTermModi.EQUALS };
+  }
+  return term;
+}
+
+/**
  * Returns the actions of all blocks on the page whose filter matches the answers, in the order of the blocks. A condition without a value
  * never matches, since nobody can mean that it applies to every answer.
  */
@@ -108,7 +125,9 @@ export function findMatchingActions(
     const terms = getAllFilterTerms(filter);
     const complete = terms.filter((term) => !isIncomplete(term));
     if (complete.length < terms.length && (!filter.OR || complete.length === 0)) return false;
-    const applied = complete.length < terms.length ? { OR: { TERMS: complete } } : filter;
+    const applied = cloneDeepWith(complete.length < terms.length ? { OR: { TERMS: complete } } : filter, (part) =>
+      terms.includes(part) ? compareWholeOptions(part, pages, resultEntry) : undefined,
+    );
     return filterListEntries({ ...context, listEntries: [resultEntry as ListEntry], filter: applied }).length > 0;
   }
   return (page.conditionalLogic ?? []).filter(matches).map(({ action }) => action);

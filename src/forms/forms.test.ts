@@ -123,6 +123,25 @@ test('a condition without a value never applies, and leaves the other conditions
   expect([submits('AND', { elementId: 3, modus: 'equals' }), submits('AND', { elementId: 2, modus: 'empty' })]).toEqual([true, true]);
 });
 
+test('in a question with options, "contains" compares whole options', () => {
+  const titles = ['Shipping', 'No shipping, I collect it', 'Gift wrap'];
+  const options = titles.map((title) => ({ key: title, title, value: title }));
+  const matchingTerms = (text: string, multiple: boolean) => {
+    const delivery = page('one', { controls: [control({ element: elements[0], options, multiple })] });
+    const matches = (term: FilterTerm) => {
+      const current = { ...delivery, conditionalLogic: [block({ type: 'submitForm' }, term)] };
+      return findMatchingActions(current, { Textfield_text: text }, { pages: [current], currentUser: null }).length > 0;
+    };
+    expect(titles.map((title) => matches({ ...says(title), negated: true }))).toEqual(titles.map((title) => !matches(says(title))));
+    // a former option
+    return [...titles, 'collect'].filter((title) => matches(says(title)));
+  };
+  expect(matchingTerms('Shipping', false)).toEqual(['Shipping']);
+  expect(matchingTerms('No shipping, I collect it', false)).toEqual(['No shipping, I collect it', 'collect']);
+  expect(matchingTerms('Gift wrap, No shipping, I collect it', true)).toEqual(['No shipping, I collect it', 'Gift wrap', 'collect']);
+  expect(matchingTerms('Gift wrap, Shipping', true)).toEqual(['Shipping', 'Gift wrap']);
+});
+
 test('the progress counts false and 0 as answers, but not an empty text', () => {
   const pages = [
     page('one', {
@@ -234,7 +253,7 @@ describe('answers', () => {
   test.each([
     [true, 'B, A', ['B', 'A']],
     [false, 'B, A', ['CUSTOM']],
-    [true, 'C, D', ['C, D']],
+    [true, 'A, C, D, B', ['A', 'C, D', 'B']],
     [true, 'A, other', ['A', 'CUSTOM']],
     [true, 'A, some, thing', ['A', 'CUSTOM']],
     [true, '', []],

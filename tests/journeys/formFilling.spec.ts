@@ -254,7 +254,7 @@ test('a question that depends on a hidden one is neither shown nor required', as
     await makeField(ada, list, 'Drone', 'Checkbox'),
     await makeField(ada, list, 'Area', 'Textfield'),
   ];
-  const options = ['Film', 'Print'].map((name) => ({ key: name, title: name, value: name }));
+  const options = ['Film', 'Print, no film'].map((name) => ({ key: name, title: name, value: name }));
   const show = (targetControlKey: string, term: object) => ({
     key: targetControlKey,
     filter: { AND: { TERMS: [term] } },
@@ -272,10 +272,10 @@ test('a question that depends on a hidden one is neither shown nor required', as
   const form = await makeForm(ada, list, { captcha: 'none', pages: [{ key: 'one', title: 'Order', controls, conditionalLogic }] });
   await publish(ada, list);
   await page.goto(urlOf(service, 'public') + form.publicPath);
-  await sheet(page).getByRole('checkbox', { name: 'Film' }).click();
+  await sheet(page).getByRole('checkbox', { name: 'Film', exact: true }).click();
   await sheet(page).getByRole('switch').click();
   await expect(input(page, 'Flight area')).toBeVisible();
-  await sheet(page).getByRole('checkbox', { name: 'Print' }).click();
+  await sheet(page).getByRole('checkbox', { name: 'Print, no film' }).click();
   await expect(input(page, 'Flight area')).toHaveCount(0);
   await button(page, 'Submit').click();
   await expect(title(page)).toHaveText('Thank you');

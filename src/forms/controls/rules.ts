@@ -1,6 +1,6 @@
 /** Validation rules of single control types, independent of the user interface. */
 
-import { uniq } from 'lodash-es';
+import { sortBy, uniq } from 'lodash-es';
 import { isValidEmail } from '../../shared/utils/names';
 import type { FormControl } from '../contracts';
 
@@ -46,7 +46,15 @@ export interface Choice {
 export function parseChoice({ options = [], multiple }: FormControl, text: string): Choice {
   if (!text) return { keys: [], customText: '' };
   const keyOf = (value: string) => options.find((option) => option.value === value)?.key;
-  const values = multiple && !keyOf(text) ? text.split(choiceSeparator) : [text];
+  const values: string[] = multiple ? [] : [text];
+  // an option may contain the separator, and begin with another option
+  const longestFirst = sortBy(options, ({ value }) => -value.length);
+  for (let rest = multiple ? text + choiceSeparator : ''; rest; ) {
+    const option = longestFirst.find(({ value }) => rest.startsWith(value + choiceSeparator));
+    const value = option?.value ?? rest.slice(0, rest.indexOf(choiceSeparator));
+    values.push(value);
+    rest = rest.slice(value.length + choiceSeparator.length);
+  }
   // everything that is not an option is the free text, which may contain the separator
   return {
     keys: uniq(values.map((value) => keyOf(value) ?? customChoiceKey)),
