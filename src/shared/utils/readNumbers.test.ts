@@ -31,6 +31,7 @@ test('a number is never cut, and loses its unit only if all numbers of the colum
 
 test('a number is read as it is typed or pasted, beside a percent sign or the currency of the field', () => {
   const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } };
+  const kronor = { elementData: { currencyFormat: { symbol: 'Skr' } } };
   const cases: [string, number | null | undefined, object?][] = [
     ['25 900,00', 25900],
     ['1.234', 1234],
@@ -44,6 +45,10 @@ test('a number is read as it is typed or pasted, beside a percent sign or the cu
     ['8,9', 8, wholeNumbers],
     ['-€ 1.250,50', -1250.5, euros],
     ['12 eur', 12, euros],
+    ['25 Euro', 25, euros],
+    ['25 euros', 25, euros],
+    ['100 kr', 100, kronor],
+    ['120円', 120],
     ['100 USD', undefined, euros],
     ['$100', undefined, euros],
     ['12€50', undefined, euros],

@@ -10,8 +10,8 @@ type NumberElement = { elementData?: Partial<ListElement['elementData']> | null 
 
 /** Splits a text such as "€ -12.50" or "12 kg" into its digits with their sign, and what stands in front of them and behind. */
 export function splitNumber(text: string) {
-  // web pages write the minus as a character of its own
-  const plain = toHalfWidth(text).replace('\u2212', '-');
+  // web pages write the minus as a character of its own, and Japanese amounts often end with 円 instead of beginning with ¥
+  const plain = toHalfWidth(text).replace('\u2212', '-').replace('円', '¥');
   const [, before, digits, after] = /^([^\d.,]*)([\d\s.,'’]*)(.*)$/s.exec(plain)!;
   const sign = /[+-]/.exec(before)?.[0] ?? '';
   return { digits: sign + digits.trim(), before: before.replace(sign, '').trim(), after: after.trim() };
@@ -27,6 +27,13 @@ export function findUnit(texts: readonly string[]): string {
   return measures.includes(unit) && texts.every((text) => splitNumber(text).after === unit || !isNumber(text)) ? unit : '';
 }
 
+/** Returns how people write a currency, for example "€", "EUR", "Euro" and "euros", or "Skr" and "kr". */
+function currencyNamesOf(symbol: string): string[] {
+  const { code, name } = currencies.find((currency) => currency.symbol === symbol) ?? {};
+  const word = name?.split(' ').at(-1);
+  return [symbol, symbol.replace(/^[A-Z]+(?=[$¥]|kr$)/i, ''), ...(code ? [code, `${word}`, `${word}s`] : [])];
+}
+
 /**
  * Returns the digits of a number, which may stand beside a percent sign, the unit of its column, or the field's currency. "10k", "50 ct" and
  * "100 USD" in a field for euros are other numbers than their digits.
@@ -34,9 +41,8 @@ export function findUnit(texts: readonly string[]): string {
 function getDigits(text: string, { elementData }: NumberElement, unit = ''): string | undefined {
   const { digits, before, after } = splitNumber(text);
   const symbol = elementData?.currencyFormat?.symbol;
-  const code = currencies.find((currency) => currency.symbol === symbol)?.code;
   const isCurrency = (sign: string) =>
-    symbol ? [symbol, code].some((name) => name?.toLowerCase() === sign.toLowerCase()) : /^[$€£¥]$/.test(sign);
+    symbol ? currencyNamesOf(symbol).some((name) => name.toLowerCase() === sign.toLowerCase()) : /^[$€£¥]$/.test(sign);
   const isHarmless = (!before || isCurrency(before)) && (!after || after === '%' || after === unit || isCurrency(after));
   return isHarmless ? digits : undefined;
 }
