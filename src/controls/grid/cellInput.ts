@@ -95,8 +95,11 @@ class OpenCellInput implements CellInput {
 
   /** While the input waits, screen readers read the value with it. */
   #describe() {
-    const { name } = this.cell.getTarget().listElement;
-    this.element.ariaLabel = this.isInUse ? name : `${name} ${this.#getText()}`;
+    const target = this.cell.getTarget();
+    const { name } = target.listElement;
+    // names that were not found stand behind the stored ones
+    const stored = isSearched(this.#categoryName) && this.#texts.getUnsaved(target) ? `${this.#texts.getText(target)} ` : '';
+    this.element.ariaLabel = this.isInUse ? name : `${name} ${stored}${this.#getText()}`;
   }
 
   #start(shown: string) {
