@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
 import type { Activity, ActivityPage } from '../../shared/records';
-import { getFormerChecklists, getFormerValues, revertText } from '../feed/undo';
+import { getFormerChecklists, getFormerValues, revertItems, revertText } from '../feed/undo';
 import { makeActivityPages } from './activityPages';
 import { getDayTitle, getGroupedReactions, getRowLayout } from './chatRows';
 import { toLinkCard } from './linkCard';
@@ -125,6 +125,21 @@ test.each([
 ])('undo takes back the change of a text, and keeps what was written since: %s', (_name, valueFrom, valueTo, text, expected) => {
   expect(revertText('f', { valueFrom, valueTo }, { f_text: text } as never)?.f_text).toBe(expected);
 });
+
+test.each([
+  ['who was added', null, [1], [1, 2], {}, [2]],
+  ['who was removed', [1, 2], [2], [2, 3], {}, [1, 2, 3]],
+  ['the only one', null, [1], [1], {}, null],
+  ['who has been removed since', null, [1], [2], {}, undefined],
+  ['a single choice', [1], [2], [2], { multiple: false }, [1]],
+  ['a single choice that somebody has replaced since', [1], [2], [3], { multiple: false }, undefined],
+])(
+  'undo takes back the change of people, labels and references, and keeps the others: %s',
+  (_name, valueFrom, valueTo, held, elementData, expected) => {
+    const reverted = revertItems({ uuid: 'f', elementData } as never, 'persons', { valueFrom, valueTo }, { f_persons: held } as never);
+    expect(reverted?.f_persons).toEqual(expected);
+  },
+);
 
 test.each([
   ['en', 'Mo. 02. March 2020'],

@@ -8,7 +8,7 @@ import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes, originProviders } from '../../shared/constants/activities';
-import type { Activity } from '../../shared/records';
+import type { Activity, ValueChange } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { TextId } from '../../shared/textIds';
 import { describedError } from '../../shared/utils/errorOf';
@@ -16,7 +16,7 @@ import { unescapeHtml } from '../../shared/utils/html';
 import type { ActionParams, DispatchOptions } from '../../shell/contracts';
 import { makeCommentTools } from '../chat/comments';
 import { getTranslateIdHead, isComment } from '../chat/place';
-import { canBeUndone, getFormerChecklists, getFormerValues, revertText } from './undo';
+import { canBeUndone, findKeyOfItems, getFormerChecklists, getFormerValues, revertItems, revertText } from './undo';
 
 const replyReason = 'tavrin-ui-activity-dialog-reply';
 const deprecateReason = 'tavrin-ui-activity-dialog-deprecate';
@@ -40,9 +40,14 @@ async function makeUndoAction(
   if (!element) return 'ERRORS.NOT_FOUND.NAME';
   // only the server knows the other tasks
   if (hasToggledOthers) return [store.entries({ listId }).undoStep(), { undone: uuid }];
-  if (!changedData.text) return [entry.update(getFormerValues(element.uuid, changedData))];
+  const keyOfItems = findKeyOfItems(changedData);
+  if (!changedData.text && !keyOfItems) return [entry.update(getFormerValues(element.uuid, changedData))];
   const present = await entry.load();
-  const reverted = revertText(element.uuid, changedData.text, present);
+  if (keyOfItems) {
+    const items = revertItems(element, keyOfItems, changedData[keyOfItems] as ValueChange, present);
+    return items ? [entry.update(items)] : 'UNDO_OVERTAKEN';
+  }
+  const reverted = revertText(element.uuid, changedData.text as ValueChange, present);
   return reverted ? [entry.update(reverted), { formerValues: pick(present, Object.keys(reverted)) }] : 'UNDO_OVERTAKEN';
 }
 

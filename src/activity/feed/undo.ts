@@ -1,5 +1,8 @@
+import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, ChangedData, Checklist, ListEntry, ValueChange } from '../../shared/records';
+import type { Activity, ChangedData, Checklist, ListElement, ListEntry, ValueChange } from '../../shared/records';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { revertTexts } from '../../shared/utils/entries/mergeEntryTexts';
 
 const { TYPE, CREATED_IN } = activityTypes;
@@ -29,6 +32,28 @@ export function revertText(elementUuid: string, { valueFrom = null, valueTo }: V
   const key = `${elementUuid}_text`;
   const reverted = revertTexts({ [key]: valueTo ?? '' }, { [key]: valueFrom }, present, [key]);
   return key in reverted ? { [key]: reverted[key] || null } : null;
+}
+
+const keysOfItems = ['persons', 'categories', 'references'] as const;
+export const findKeyOfItems = (changedData: ChangedData) => keysOfItems.find((key) => changedData[key]);
+
+/**
+ * Returns the people, labels or references without the change, but with what was added or removed since. Returns null if nothing is left
+ * of the change, or if somebody has made another choice where only one is possible.
+ */
+export function revertItems(
+  { uuid, elementData }: Pick<ListElement, 'uuid' | 'elementData'>,
+  suffix: (typeof keysOfItems)[number],
+  { valueFrom, valueTo, valueToIsDone }: ValueChange,
+  present: ListEntry,
+) {
+  const key = entryValueKey({ uuid }, suffix);
+  const [former, written, held] = [valueFrom, valueTo, present[key]].map((items) => (items ?? []) as unknown[]);
+  // a task has exactly one stage, even if the field allows several values
+  const isSingle = elementData.multiple === false || valueToIsDone !== undefined;
+  if (isSingle && !isEqual(held, written)) return null;
+  const items = mergeChanges(written, former, held) as unknown[];
+  return isEqual(items, held) ? null : { [key]: items.length > 0 ? items : null };
 }
 
 /**
