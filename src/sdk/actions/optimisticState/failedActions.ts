@@ -12,7 +12,7 @@ import type {
 } from '../../types';
 import type { SerializedError } from '../../types/messages';
 import { findNamedRecord } from '../actionHandler';
-import { newTextsIn } from '../typedTexts';
+import { newTextsIn } from '../warnings';
 import type { ActionQueue } from './actionQueue';
 import type { Flush } from './flush';
 import type { OptimisticData } from './optimisticData';

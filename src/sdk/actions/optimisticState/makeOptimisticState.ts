@@ -15,7 +15,7 @@ import type {
 } from '../../types';
 import { payloadValues, toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
-import { newTextsIn } from '../typedTexts';
+import { newTextsIn } from '../warnings';
 import { makeActionQueue } from './actionQueue';
 import { makeFailedActions } from './failedActions';
 import { makeFlush } from './flush';

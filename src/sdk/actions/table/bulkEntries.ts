@@ -16,7 +16,7 @@ import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents, undoOnServer } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { warnOfKeptEntries } from '../responses';
+import { warnOfKeptEntries } from '../warnings';
 
 const uuids = typed<readonly Uuid[]>('array');
 const flag = { type: 'boolean', default: false } as const;

@@ -19,7 +19,7 @@ import {
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { isUnknownKey } from '../idempotency';
-import { warnOfDeletedPlace } from '../typedTexts';
+import { warnOfDeletedPlace } from '../warnings';
 
 const { defaultStart, step } = listEntryReorderConfig;
 const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;

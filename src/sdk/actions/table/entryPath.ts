@@ -5,11 +5,11 @@ import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
-import { warnOfDroppedMove } from '../droppedMove';
 import { type Entry, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
+import { warnOfDroppedMove } from '../warnings';
 
 type AllId = string | number;
 

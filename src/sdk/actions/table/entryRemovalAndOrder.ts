@@ -10,13 +10,11 @@ import { typed } from '../../../shared/utils/validateParameters';
 import { entriesById } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
-import { warnOfDroppedMove } from '../droppedMove';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { entryNamesOf } from '../entryRoutines/entryNames';
 import { movesBackBelowParents, undoOnServer } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
-import { warnOfKeptEntries } from '../responses';
-import { warnOfDeletedPlace } from '../typedTexts';
+import { warnOfDeletedPlace, warnOfDroppedMove, warnOfKeptEntries } from '../warnings';
 
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { ...typed<number[]>('array'), default: [] };

@@ -6,22 +6,14 @@ import { shorten } from '../../../shared/utils/text';
 import { htmlToLines } from '../../../shared/utils/texts/htmlToLines';
 import { textsIn } from '../../../shared/utils/texts/textsIn';
 import type { UncheckedPayloads } from '../../contracts/actionPayloads';
-import type {
-  ActionDefinitions,
-  EntryIdentifiers,
-  ErrorMessage,
-  MarkResourceAsUpdated,
-  NewAction,
-  StateTree,
-  WorkerError,
-} from '../../types';
+import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { actionWith, type FamilyTools } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey, type Values, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { findRecord } from '../responses';
-import { newTextsIn, warnOfDeletedPlace } from '../typedTexts';
+import { newTextsIn, warnOfArchivedPlace, warnOfDeletedPlace } from '../warnings';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -154,18 +146,6 @@ export default (tools: FamilyTools) => {
     return (changed && withValue(message, changed)) || message;
   }
 
-  /**
-   * Somebody else has archived the entry, or anybody has moved it to another list, so the user can only find the text in the archive. Users
-   * who have moved it on another device would look for the text in the other list.
-   */
-  function warnOfArchivedPlace(data: StateTree, entry: ListEntry | null | undefined, text: string): WorkerError | null {
-    const isOwnRemoval = entry?.deprecated_by === CURRENT_USER.get(data, {})?.id && !entry?.isMoved;
-    if (!text || !entry?.deprecated_at || isOwnRemoval) return null;
-    if (entry.changedIn)
-      return { type: 'TEXT_WAS_SAVED_WHERE_MOVED', displayString: shorten(entry.displayString, 100), moved: entry.changedIn };
-    return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: entry.uuid, displayString: shorten(entry.displayString, 100), text };
-  }
-
   function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Values): Record<string, unknown> {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
@@ -283,7 +263,7 @@ export default (tools: FamilyTools) => {
       getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
       getWarning: (data, identifiers, payload, response) =>
-        warnOfArchivedPlace(data, findRecord(response, identifiers), textsIn(payload).join('\n')),
+        warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, identifiers), textsIn(payload).join('\n')),
       getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfDeletedPlace(error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
@@ -306,7 +286,7 @@ export default (tools: FamilyTools) => {
         return { action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: entry.checklists ?? [], formerValues: { checklists } };
       },
       getWarning: (data, identifiers, checklists, response, formerValues) =>
-        warnOfArchivedPlace(data, findRecord(response, identifiers), newTextsIn(checklists, formerValues)),
+        warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, identifiers), newTextsIn(checklists, formerValues)),
       getWarningOfRefusal: (_data, _identifiers, checklists, error, formerValues) =>
         warnOfDeletedPlace(error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,

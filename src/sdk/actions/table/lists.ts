@@ -10,7 +10,7 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, actionWith, type FamilyTools, heldRecord } from '../actionHandler';
 import { presentValuesAndSettingsOf, withChangedSettings } from '../changes';
-import { warnsOfDeletedRecord } from '../typedTexts';
+import { warnsOfDeletedRecord } from '../warnings';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;

@@ -8,7 +8,7 @@ import type { UncheckedPayloads } from '../../contracts/actionPayloads';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
 import { action, actionWith, type FamilyTools, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { presentValuesOf } from '../changes';
-import { warnsOfDeletedRecord } from '../typedTexts';
+import { warnsOfDeletedRecord } from '../warnings';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;

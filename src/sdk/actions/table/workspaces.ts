@@ -6,7 +6,7 @@ import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { appearanceValidation, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
-import { warnsOfDeletedRecord } from '../typedTexts';
+import { warnsOfDeletedRecord } from '../warnings';
 
 const number = { type: 'number' } as const;
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { newTextsIn } from './typedTexts';
+import { newTextsIn } from './warnings';
 
 it('finds the new texts of a view in any language, without markup, settings and the conditions of filters', () => {
   const page = (title: string, text = '<p>Thanks</p>') => ({ key: 'page-1', title, text, textType: 'html' });
