@@ -3,10 +3,11 @@ import * as xlsx from '@e965/xlsx';
 import type { Locator, Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import Papa from 'papaparse';
+import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { details, openAs, titles } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
@@ -124,7 +125,51 @@ test('the preview steps through files of every type, and says if it cannot show 
   await preview(page).getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(preview(page)).toHaveCount(0);
-  await expect(details(page).getByText('talk.ppt')).toHaveCount(0);
+  await expect(details(page).locator('.tavrin-ui-list__row', { hasText: 'talk.ppt' })).toHaveCount(0);
+});
+
+test('a file that is deleted in its preview is in the activity of its entry, and can be restored to its place', async ({
+  page,
+  service,
+}) => {
+  const names = ['plan.txt', 'menu.txt', 'guests.txt'];
+  const uploads = names.map((name): Upload => [name, 'text/plain', name]);
+  const { user, list, entry } = await makeListWithFiles(service, uploads);
+  const hours = `${(await makeField(user, list, 'Hours', 'Number')).uuid}_number`;
+  const readEntry = () => ask(user, 'GET', `lists/${list.id}/entries/${entry.uuid}`);
+  const shownNames = details(page).locator('.tavrin-ui-list__row', { hasText: '.txt' }).locator('.tavrin-ui-list__row__title');
+  const heading = preview(page).getByRole('heading').first();
+  const deleteShown = async (name: string) => {
+    await expect(heading).toHaveText(name);
+    await preview(page).getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(preview(page)).toHaveCount(0);
+  };
+  await openAs(page, user, list.path);
+  await titles(page).click();
+  await page.getByRole('button', { name: 'No number' }).click();
+  await page.keyboard.type('40');
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await readEntry())[hours]).toBe(40);
+
+  await shownNames.first().click();
+  await expect(heading).toHaveText('plan.txt');
+  await page.keyboard.press('ArrowRight');
+  await deleteShown('menu.txt');
+  await expect(shownNames).toHaveText(['plan.txt', 'guests.txt']);
+  await expect(details(page)).toContainText('menu.txt');
+  await page.keyboard.press('Control+z');
+  await expect(shownNames).toHaveText(names);
+  expect((await readEntry())[hours]).toBe(40);
+
+  await page.goto(await makeView(user, list, listViewModi.FILES, 'Files'));
+  await page.getByText('plan.txt').click();
+  await expect(heading).toHaveText('plan.txt');
+  while ((await heading.innerText()) !== 'guests.txt') await page.keyboard.press('ArrowRight', { delay: 100 });
+  await deleteShown('guests.txt');
+  await expect(page.getByText('guests.txt')).toHaveCount(0);
+  await page.keyboard.press('Control+z');
+  await expect(page.getByText('guests.txt')).toBeVisible();
 });
 
 test('exports a list as CSV, JSON and PDF, and as an archive with its files', { tag: '@offline' }, async ({ page, service }) => {

@@ -1,11 +1,12 @@
 import { followToday } from '../../binding/dates/today';
 import { startAttempt } from '../../binding/failureToast';
+import { findOwner } from '../../binding/fileOwner';
 import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { FileRecord, List } from '../../shared/records';
+import type { FileRecord, List, ListEntry } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { DialogPage } from '../../ui/contracts';
 import type { DownloadHandle } from '../contracts';
@@ -35,7 +36,26 @@ function followArrowKeys(scope: angular.IScope, $injector: Injector, dialogId: s
   onScopeEnd(scope, events.requestExclusiveKeyListenerAccess(namespace, isArrow), () => document.removeEventListener('keydown', onKeyDown));
 }
 
-async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRecord) {
+/**
+ * Deletes a file, and returns whether it is gone. One in a field is removed as the field does it, so that the activity of the entry tells of it,
+ * and the user can undo it.
+ */
+async function removeFile($injector: Injector, file: FileRecord, given: ListEntry | null): Promise<boolean> {
+  const owner = await findOwner($injector, file, given);
+  if (!owner) {
+    await $injector.get('TavrinFileService').deprecateFile({ fileId: file.id });
+    return true;
+  }
+  const TavrinStore = $injector.get('TavrinStore');
+  const { listId, uuid } = owner.entry;
+  const removal = TavrinStore.entry({ listId, uuid }).deprecateFile({ fileId: file.id, elementUuid: owner.element.uuid });
+  return TavrinStore.dispatch(removal, { waitForServerResponse: 'whileOnline' }).then(
+    () => true,
+    () => false, // the store reports a failure
+  );
+}
+
+async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRecord, entry: ListEntry | null) {
   const $translate = $injector.get('$translate');
   const question = $injector.get('TavrinConfirmService').confirm({
     title: $translate.instant('FILES.PREVIEW.DELETE_FILE_TITLE', { fileName: file.fileName }),
@@ -46,8 +66,7 @@ async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRe
   if (!(await ignoreCancel(question))) return;
   const tellFailure = startAttempt($injector, { textId: 'FILES.PREVIEW.DELETE_FAILED' });
   try {
-    await $injector.get('TavrinFileService').deprecateFile({ fileId: file.id });
-    $dialog.submit('file-deleted');
+    if (await removeFile($injector, file, entry)) $dialog.submit('file-deleted');
   } catch (error) {
     console.error('File could not be deleted:', file, error);
     tellFailure(error);
@@ -145,7 +164,7 @@ lazyModule('tavrin.filePreviewDialog').factory(
                   }),
                 false,
               ),
-              deleteFile: () => deleteFile($injector, $dialog, file$.getValue()),
+              deleteFile: () => deleteFile($injector, $dialog, file$.getValue(), entry ?? null),
 
               showAnnotationButton$: computed($scope, [file$], (file) => Boolean(handleAnnotations) && fileService.canBeShownAsImage(file)),
               getDrawDialog: () =>

@@ -4,14 +4,13 @@ import type { ReadOnlyObservableValue as Observable } from '../../binding/contra
 import { inDigest } from '../../binding/digest';
 import { makeLoadFailure } from '../../binding/failedLoad';
 import { startAttempt } from '../../binding/failureToast';
+import { findOwner } from '../../binding/fileOwner';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, List } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entries/entryValue';
-import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { FilesGroupOption, FilesOrderOption } from './contracts';
 import { buildRows, type Dimensions, estimateRowCount, type Grouping, layOutTiles, toOrderTerms } from './layout';
 import { makePagedFiles } from './pagedFiles';
@@ -148,22 +147,10 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
 
       /* --------------------------------------------------------------------- preview */
 
-      async function findOwner({ id, listId, elementId, fileName }: FileRecord) {
-        if (!listId || !elementId) return {};
-        const listElements = await TavrinStore.elements({ listId }).load();
-        const element = listElements.find((candidate) => candidate.id === elementId);
-        if (!element) return {};
-        const builder = makeFilterTreeBuilder({ listElements, elementcategories: Object.values(TavrinStore.getEcMap()) });
-        const filter = builder.filterTree({ terms: [builder.term({ elementId, value: fileName })] });
-        const entries = await TavrinStore.entries({ listId }).load({ filter });
-        const entry = entries.find((candidate) => getEntryValue(candidate, element, 'files')?.includes(id));
-        return entry ? { entry, element } : {};
-      }
-
       async function openFilePreview(file: FileRecord) {
         const tellFailure = startAttempt($injector, { textId: 'FILES_VIEW.PREVIEW_FAILED' });
         try {
-          const reason = await TavrinFileService.openPreview({ file, files: files$.getValue(), ...(await findOwner(file)) });
+          const reason = await TavrinFileService.openPreview({ file, files: files$.getValue(), ...(await findOwner($injector, file)) });
           // The user can switch to other files in the preview, so the deleted file may be a different one.
           if (reason === 'file-deleted') reloadSoon();
         } catch (error) {

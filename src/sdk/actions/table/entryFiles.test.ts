@@ -48,7 +48,11 @@ it.each([
   expect(trial.requests.map(({ method, url: address, body }) => [method, address, JSON.stringify(body)].filter(Boolean).join(' '))).toEqual(
     requests,
   );
-  expect([trial.merged.entriesPerList[1][uuidOf(1)], formatEvents(trial.mergeEvents), trial.undo]).toEqual([stored, ['changed 1'], null]);
+  expect([trial.merged.entriesPerList[1][uuidOf(1)], formatEvents(trial.mergeEvents)]).toEqual([stored, ['changed 1']]);
+  const files = `${elementUuid}_files`;
+  // the former files, merged with what others have added and removed since
+  const restored = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [files]: [5, 7] }, formerValues: { [files]: [7] } };
+  expect(trial.undo).toEqual(name === 'DEPRECATE_LIST_ENTRY_FILE' ? restored : null);
   expect(trial.message).toEqual(message);
 });
 

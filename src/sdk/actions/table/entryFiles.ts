@@ -139,6 +139,14 @@ export default (tools: FamilyTools) => {
         await tavrinFetch.delete(url);
         return tavrinFetch.get(urlOf(identifiers));
       },
+      /** Names all files, so that this one returns to its place. */
+      getUndoAction(data, identifiers, { elementUuid, fileId }) {
+        const { files } = keysOf(elementUuid);
+        const former = findEntry(data, identifiers.listId, identifiers.uuid)?.[files];
+        if (!former?.includes(fileId)) return null;
+        const formerValues = { [files]: without(former, fileId) };
+        return { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [files]: former }, formerValues };
+      },
       getErrorMessage: (data, identifiers, { elementUuid, fileId }) => ({
         translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED',
         translateValues: { file: nameOfFile(data, identifiers, elementUuid, fileId) },
