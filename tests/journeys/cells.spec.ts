@@ -161,7 +161,7 @@ for (const grid of ['table', 'timeline'] as const)
     await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual([first, second]);
   });
 
-test('what is typed right after Escape searches for the cell again, also while its dialog opens', async ({ page, service }) => {
+test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);
   const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: true, allowSearch: true });

@@ -22,5 +22,5 @@ export function takeOnEnter([container]: JQLite, take: (text: string) => Promise
 }
 
 export const completionEvent = 'tavrin-value-complete';
-/** Reports that a key has set the only value of a field. Returns whether a grid closes its dialog, and goes on to the cell below. */
+/** Reports that a key has set the only value of a field. Returns whether a grid closes its dialog. */
 export const reportCompletion = () => !document.dispatchEvent(new Event(completionEvent, { cancelable: true }));

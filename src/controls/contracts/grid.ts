@@ -18,7 +18,7 @@ export interface ValueTarget {
   domElement: Element | JQLite;
   /** Defaults to the field's name. */
   title?: string;
-  /** Selects another cell after a key has closed the dialog: Enter the one below, and Tab the next one. */
+  /** Selects the next cell after Tab has closed a text. */
   goOn(by: CellMove): PromiseLike<unknown>;
   /** For cells that show the values before they are stored. */
   save?(values: Record<string, unknown>, formerValues?: Record<string, unknown>): PromiseLike<unknown>;

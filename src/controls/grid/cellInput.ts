@@ -6,6 +6,7 @@ import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { CellInput, InputCell } from '../contracts';
 import { getTextType, isSearched } from './clipboardValues';
@@ -112,9 +113,8 @@ class OpenCellInput implements CellInput {
 
   /** A text of several lines, or with formats, is not replaced by the new line. */
   #isAdded() {
-    const target = this.cell.getTarget();
-    const hasText = this.#categoryName === 'Textfield' && Boolean(getEntryValue(target.listEntry, target.listElement, 'text'));
-    return this.#isNew && hasText && !this.#texts.isOneLine(target);
+    const hasText = this.#categoryName === 'Textfield' && this.#getStoredText() !== '';
+    return this.#isNew && hasText && !this.#texts.isOneLine(this.cell.getTarget());
   }
 
   #startTyping() {
@@ -189,19 +189,33 @@ class OpenCellInput implements CellInput {
     const { key, shiftKey } = event;
     const isText = this.#categoryName === 'Textfield';
     if (key === 'Escape') this.#abort();
-    else if (key === 'Enter' && shiftKey && isText) this.#openDialog((text) => `${text}\n\n`);
+    else if (key === 'Enter' && shiftKey && isText) this.#openText();
     else if (key === 'Enter') this.cell.goOn({ x: 0, y: shiftKey ? -1 : 1 });
     else if (key === 'F2' && !this.$injector.get('CellInputs').isEditedInLine(this.cell.getTarget()) && !isText) this.#openDialog();
     else return;
     event.preventDefault();
   }
 
-  /** Goes on in the dialog for the value. Texts are passed on, and others are kept for it as unsaved. */
-  #openDialog(toText?: (typed: string) => string) {
+  /** Goes on in the dialog for the value, which finds the text in the cell. */
+  #openDialog() {
     const { value } = this.element;
     this.discard();
-    if (!toText) this.#texts.keepUnsaved(this.cell.getTarget(), value);
-    this.cell.openDialog(toText?.(value));
+    this.#texts.keepUnsaved(this.cell.getTarget(), value);
+    this.cell.openDialog(undefined);
+  }
+
+  /** Goes on in the editor for texts, on a new line. */
+  #openText() {
+    const textType = getTextType(this.cell.getTarget());
+    const line = this.element.value;
+    const text = this.#isAdded() ? addAtEnd(this.#getStoredText(), textType, line) : toTextOfType(line, textType);
+    this.discard();
+    this.cell.openDialog(text + (textType === textTypes.HTML ? '<div><br></div>' : '\n\n'));
+  }
+
+  #getStoredText() {
+    const { listEntry, listElement } = this.cell.getTarget();
+    return getEntryValue(listEntry, listElement, 'text') ?? '';
   }
 
   /** Whether the grid moves to another cell. In texts and in stored values, the keys to the side move the caret. */
@@ -238,7 +252,7 @@ class OpenCellInput implements CellInput {
   #add(line: string) {
     const { list, listEntry, listElement, save } = this.cell.getTarget();
     const textType = getTextType({ listEntry, listElement });
-    const former = getEntryValue(listEntry, listElement, 'text') ?? '';
+    const former = this.#getStoredText();
     const [values, formerValues] = [addAtEnd(former, textType, line), former].map((text) => toEntryValues(listElement, { text, textType }));
     const TavrinStore = this.$injector.get('TavrinStore');
     const model = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
@@ -248,7 +262,7 @@ class OpenCellInput implements CellInput {
   /** Ends the edit without saving. */
   discard() {
     if (!this.isInUse) return;
-    if (this.getTyped() !== undefined) this.#drafts.remove(this.#getDraftKey());
+    this.#drafts.remove(this.#getDraftKey());
     this.#shown = undefined;
     this.#completion.remove();
     this.element.value = '';

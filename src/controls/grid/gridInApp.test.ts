@@ -94,6 +94,7 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
   });
   const { element } = await app.draw('<div style="position: relative; width: 200px; height: 32px"></div>');
   const dispatch = vi.spyOn(app.get('TavrinStore'), 'dispatch');
+  const openDialog = vi.fn();
   const make = (listElement: ListElement) =>
     app.get('CellInputs').make({
       node: element[0],
@@ -101,7 +102,7 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
       onStart() {},
       onEnd() {},
       goOn() {},
-      openDialog() {},
+      openDialog,
     });
   const integer = make({ ...fieldOf('Number'), elementData: { format: { name: 'integer' } } } as ListElement);
   integer.edit();
@@ -118,6 +119,9 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
     document.execCommand('insertText', false, text);
     await input.leave();
   }
+  document.execCommand('insertText', false, '!');
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(openDialog.mock.calls).toEqual([['<div>One</div><ul><li>Two <b>R&amp;D</b>!</li></ul><div><br></div>']]);
   await stored('Link', 'link').toBe('b.example');
   await stored('Textfield', 'text').toBe('<div>One</div><ul><li>Two <b>R&amp;D</b> a &lt; b</li></ul>');
 });

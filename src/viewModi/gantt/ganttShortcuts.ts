@@ -125,8 +125,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
   onScopeEnd(scope, () => window.removeEventListener('beforeunload', saveInput));
 
   /**
-   * Calls back with the selected cell, and with a function that opens its editor. If the record of the entry is not loaded yet, or its row not
-   * drawn, the following keys wait.
+   * Calls back with the selected cell, and with a function that opens its editor. If the record of the entry is not loaded yet, or its row
+   * not drawn, the following keys wait.
    */
   function changeCell(
     change: (target: CellTarget, openEditor: () => PromiseLike<boolean>, node: Element) => unknown,
