@@ -1,5 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
+import { urlOf } from '../fixtures/editions';
+import { publish } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { addLine, details, openAs, pasteLines, phone, revert, signIn, titles } from '../fixtures/screens';
@@ -110,6 +112,7 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
 
 test('a click right after a colleague has moved the rows opens none, but one after the user has moved them does', async ({
   page,
+  browser,
   service,
 }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
@@ -118,8 +121,8 @@ test('a click right after a colleague has moved the rows opens none, but one aft
   await open(page, ada, list);
   await expect(titles(page)).toHaveText(['One', 'Two', 'Three']);
   /** Clicks on the row in the first place as soon as it has this title, since Playwright may take too long. */
-  const clickAsSoonAsFirst = (title: string) =>
-    page.evaluate(async (wanted) => {
+  const clickAsSoonAsFirst = (title: string, at = page) =>
+    at.evaluate(async (wanted) => {
       const place = document.querySelector('.tavrin-grouped-list-entries__row')!.getBoundingClientRect();
       const findFirst = () => document.elementFromPoint(place.left + 100, place.top + 15) as HTMLElement;
       while (!findFirst().closest('[role="row"]')?.textContent?.includes(wanted)) await new Promise(requestAnimationFrame);
@@ -141,6 +144,18 @@ test('a click right after a colleague has moved the rows opens none, but one aft
   await page.keyboard.press('Alt+ArrowDown');
   await clicked;
   await expect(details(page)).toContainText('One');
+
+  await publish(ben, list, 'listUser');
+  const visitor = await browser.newPage();
+  await visitor.goto(urlOf(service, 'public') + list.path);
+  await titles(visitor).getByText('One').click();
+  await expect(details(visitor)).toContainText('One');
+  await visitor.keyboard.press('Escape');
+  clicked = clickAsSoonAsFirst('Zero', visitor);
+  await visitor.keyboard.press('Alt+ArrowDown');
+  await clicked;
+  await expect(details(visitor)).toContainText('Zero');
+  await visitor.close();
 });
 
 /** The rows in the middle of the pane. Contains null where no row is rendered. */

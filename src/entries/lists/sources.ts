@@ -117,7 +117,8 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
           const changes = withRenumbered(event, ofList);
           // the user's own change may include entries that somebody else was the last to edit, such as subtasks
           const entries = [event.added, event.changed, event.removed].flatMap((ofKind) => ofKind ?? []);
-          isChangedByOthers = entries.length > 0 && entries.every(isByOther);
+          // what visitors without an account change has no author, so they could not click after their own changes
+          isChangedByOthers = Boolean(currentUser) && entries.length > 0 && entries.every(isByOther);
           loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
           isChangedByOthers = false;
         }),
