@@ -241,8 +241,18 @@ test('says before a move that subentries will stand side by side in a list witho
   const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
   const tree = await makeField(ada, from, 'Parts', 'Subentries');
   const lamp = await makeEntry(ada, from, 'Lamp');
-  await makeEntry(ada, from, 'Stand', { [`${tree.uuid}_references`]: [lamp.uuid] });
+  const stand = await makeEntry(ada, from, 'Stand');
+  const moveButton = topDialog(page).getByRole('button', { name: 'Move', exact: true });
   await openAs(page, ada, from.path);
+  await expect(titles(page)).toHaveCount(2);
+  await page.keyboard.press('Control+a');
+  await page.getByRole('button', { name: 'selected' }).click();
+  await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
+  await expect(moveButton).toBeEnabled();
+  await expect(topDialog(page)).not.toContainText('side by side');
+  for (let dialog = 0; dialog < 3; dialog++) await page.keyboard.press('Escape');
+
+  await ask(ada, 'PUT', `lists/${from.id}/entries/${stand.uuid}`, { [`${tree.uuid}_references`]: [lamp.uuid] });
   await dragToList(page, 'Stand', 'Archive room');
   const question = page.getByRole('alertdialog', { name: 'Move to “Archive room”?' });
   await expect(question).toContainText('side by side');
@@ -256,7 +266,7 @@ test('says before a move that subentries will stand side by side in a list witho
   await makeField(ada, to, 'Parts', 'Subentries');
   await page.keyboard.press('Escape');
   await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
-  await expect(topDialog(page).getByRole('button', { name: 'Move', exact: true })).toBeEnabled();
+  await expect(moveButton).toBeEnabled();
   await expect(topDialog(page)).not.toContainText('side by side');
 });
 

@@ -50,17 +50,18 @@ export function countLostDependencies($injector: Injector, mapping: ElementMappi
 }
 
 /**
- * Whether subentries will stand beside the entries that they are below, because the target list has no field for them. Null stands for all
- * entries of the list.
+ * Whether subentries will stand beside the entries that they are below, because the target list has no field for them. For all entries of the
+ * list, `moved` tells whether there are any subentries.
  */
-export function willStandSideBySide($injector: Injector, mapping: ElementMapping, moved: readonly ListEntry[] | null): boolean {
+export function willStandSideBySide($injector: Injector, mapping: ElementMapping, moved: readonly ListEntry[] | boolean): boolean {
   const categories = $injector.get('TavrinStore').getEcMap();
   const [trees, treesThere] = [mapping.sourceListElements, mapping.targetListElements].map((fields) =>
     fields.filter(({ elementcategory }) => categories[elementcategory].name === 'Subentries'),
   );
-  const uuids = new Set(moved?.map(({ uuid }) => uuid));
+  if (typeof moved === 'boolean') return moved && !treesThere.length;
+  const uuids = new Set(moved.map(({ uuid }) => uuid));
   const hasChild = (entry: ListEntry) => trees.some((tree) => getEntryValue(entry, tree, 'references')?.some((uuid) => uuids.has(uuid)));
-  return !treesThere.length && (moved ? moved.some(hasChild) : trees.length > 0);
+  return !treesThere.length && moved.some(hasChild);
 }
 
 /** Returns the source fields that share their target with another one. */

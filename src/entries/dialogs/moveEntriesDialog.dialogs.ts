@@ -9,7 +9,7 @@ import type { ElementMapping, List, ListElement, ListEntry, Uuid } from '../../s
 import { isTransferable } from '../../shared/utils/entries/pairFields';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { FilterOrTree } from '../../workspaces/contracts';
-import { loadEntriesBelow } from '../entriesBelow';
+import { hasSubentries, loadEntriesBelow } from '../entriesBelow';
 import { loadAllEntries } from '../loadAllEntries';
 import {
   countLostDependencies,
@@ -54,12 +54,15 @@ interface Chosen {
   chosen: ListEntry[] | null;
   /** The subentries that would be archived because their parents leave the list. */
   below: ListEntry[];
+  /** Whether there are subentries among all entries of the list. */
+  hasSubentries?: boolean;
 }
 
 async function loadChosen($injector: Injector, move: Move): Promise<Chosen> {
   const { list, shouldMoveAll, listEntryUuids, copyEntries } = move;
   const filter = getFilterTree(move);
-  if (shouldMoveAll && (copyEntries || (!filter && listEntryUuids.length === 0))) return { chosen: null, below: [] };
+  if (shouldMoveAll && (copyEntries || (!filter && listEntryUuids.length === 0)))
+    return { chosen: null, below: [], hasSubentries: await hasSubentries($injector, list) };
   const entries = $injector.get('TavrinStore').entries({ listId: list.id });
   const chosen = await (shouldMoveAll
     ? loadAllEntries(entries, { filter, excludeListEntryUUIDs: listEntryUuids })
@@ -208,8 +211,8 @@ const makeController = (move: Move, submitButtonText: string) =>
         ),
         willStandSideBySide$: computed($scope, [mapping$, chosen$, takesSubentriesAlong$], (mapping, moved, takesSubentriesAlong) => {
           if (!mapping || !moved) return false;
-          const { chosen, below } = moved;
-          return willStandSideBySide($injector, mapping, chosen && [...chosen, ...(takesSubentriesAlong ? below : [])]);
+          const { chosen, below, hasSubentries = false } = moved;
+          return willStandSideBySide($injector, mapping, chosen ? [...chosen, ...(takesSubentriesAlong ? below : [])] : hasSubentries);
         }),
         rows$,
         setTargetList,
