@@ -436,7 +436,7 @@ test('a form in a frame of another origin notifies the page around it, and downl
     response
       .setHeader('content-type', 'text/html')
       .end(
-        `<iframe src="${source}" width="700" height="700"></iframe><script>onmessage = ({ data }) => data.entry && (document.title = data.type)</script>`,
+        `<iframe src="${source}" width="700" height="700"></iframe><p style="height: 900px"></p><script>onmessage = ({ data }) => data.entry && (document.title = data.type)</script>`,
       ),
   );
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve));
@@ -456,6 +456,9 @@ test('a form in a frame of another origin notifies the page around it, and downl
         downloaded.includes(mark),
       ),
     ).toEqual([]);
+    await page.mouse.move(300, 300);
+    await page.mouse.wheel(0, 200);
+    await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(0);
     await frame.getByRole('button', { name: 'Powered by' }).click();
     await expect(frame.getByText('Report abuse')).toBeVisible();
     await page.keyboard.press('Escape');
