@@ -160,6 +160,22 @@ it('gives archived entries the references back that their removal has taken, als
   }
 });
 
+it('leaves an order with the customer that it has got since its former one was archived', async () => {
+  const customers = await makeList(ada);
+  const elementData = { childListUUID: customers.uuid, multiple: false, hasMirror: true };
+  const orders = await makeList(ada, [{ name: 'Customer', elementcategory: 16, elementData }]);
+  const key = `${orders.byName.Customer.uuid}_references`;
+  const [acme, zenith] = [await customers.add('Acme'), await customers.add('Zenith')];
+  const desk = await orders.add('Desk', { [key]: [acme.uuid] });
+  await orders.add('Lamp', { [key]: [acme.uuid] });
+  const step = uuid();
+  await ask(ada, 'DELETE', `${customers.path}/entries/${acme.uuid}`, { removeEntriesFromReferences: true }, asStep(step));
+  await ask(ada, 'PUT', `${orders.path}/entries/${desk.uuid}`, { [key]: [zenith.uuid] });
+  await undo(step, customers);
+  const { Desk, Lamp } = await orders.byTitle();
+  expect([Desk[key], Lamp[key]]).toEqual([[zenith.uuid], [acme.uuid]]);
+});
+
 it('undoes moves to several lists in one request together', async () => {
   const [from, ...others] = [await makeList(ada), await makeList(ada), await makeList(ada)];
   const actions = [];

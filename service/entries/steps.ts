@@ -283,10 +283,22 @@ function linksOf(entry: StoredEntry, archived: ReadonlySet<Uuid>, elements: read
   };
 }
 
+/** Leaves out entries that can refer to one entry only, and have found another one since. */
+const withoutTaken = (list: List, { uuid }: StoredEntry, references: Values): Values =>
+  mapValues(references, (targets, key) => {
+    const field = elementsOf(list.id).find((element) => entryValueKey(element, 'references') === key)?.elementData;
+    const mirror = elementsOf(field?.childList?.id ?? 0).find((element) => element.uuid === field?.mirrorElementUUID);
+    if (mirror?.elementData.multiple !== false) return targets;
+    const isTaken = (target: Uuid) => getEntryValue(getEntryByUuid(target), mirror, 'references')?.some((other) => other !== uuid);
+    return (targets as Uuid[]).filter((target) => !isTaken(target));
+  });
+
 function restoreLinks(list: List, grant: Grant, entries: readonly Archived[]): void {
   // also those in fields that are hidden from the user
   const everywhere = { ...grant, elementRestrictions: null };
-  for (const { id, links } of entries) if (!isEmpty(links.references)) giveBack(list, everywhere, id, links.references);
+  for (const { id, links } of entries) {
+    if (!isEmpty(links.references)) giveBack(list, everywhere, id, withoutTaken(list, found(getEntry(id)), links.references));
+  }
   const places = entries.flatMap(({ id, links }) => links.parents.map((place) => ({ ...place, uuid: found(getEntry(id)).uuid })));
   for (const tree of treesOf(list.id)) {
     // an entry may follow another one that returns too
