@@ -114,11 +114,6 @@ export function otherAccessesFor({ userId, accessId, mayReturn }: Holder, resour
 export const seesAll = ({ permissions, elementRestrictions, entryRestrictions }: Omit<Grant, 'roleId'>): boolean =>
   permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
 
-/** Whether anything in the list is hidden from a person or a group who can open it. */
-export const isPartlyHidden = ({ id: listId }: List): boolean =>
-  restrictions.first({ listId }) !== undefined ||
-  accesses.where({ listId }).some((access) => (access.userId || access.groupId) && !seesAll(grant(access)));
-
 /** What stays hidden in a list from a user, and from groups that have its workspace. */
 const limitsIn = (listId: number, userId: number | null, ofWorkspace: readonly StoredAccess[]): AccessLimit[] => [
   ...(userId ? restrictions.where({ listId, userId }) : []),
@@ -150,6 +145,19 @@ export function groupGrantOf(groupId: number, list: List): Grant | null {
     .filter(({ isAllUsers }) => isAllUsers);
   const held = { groupId: withHolders([groupId, ...ofAll.map(({ id }) => id)]) };
   return toGrant(list, null, accesses.where({ listId, ...held }), visibility === 1 ? accesses.where({ workspaceId, ...held }) : []);
+}
+
+/** Whether anything in the list is hidden from a person or a group who can open it. Limits of those who have left do not count. */
+export function isPartlyHidden(list: List): boolean {
+  const isLimited = ({ userId, groupId }: AccessLimit) => {
+    const given = userId ? memberGrantOf({ userId, mayReturn: true }, list) : groupGrantOf(groupId!, list);
+    return given !== null && !seesAll(given);
+  };
+  const held = accesses.where({ listId: list.id });
+  return (
+    held.some((access) => (access.userId || access.groupId) && !seesAll(grant(access))) ||
+    restrictions.where({ listId: list.id }).some(isLimited)
+  );
 }
 
 /** Everybody may look at the templates that the gallery offers. */

@@ -361,3 +361,15 @@ it('ends accesses that an earlier version gave to those who left a group, but no
   ]);
   await newer.close();
 });
+
+it('a list is copied for everybody again once nothing is hidden from those who can open it', async () => {
+  const intern = await join('Intern');
+  const { groupUUID } = await makeGroup('Interns', intern.user);
+  const list = await makePay();
+  const access = await ask(ada, 'POST', `${list.path}/accesses`, { groupUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
+  const copy = async () => (await ask(ada, 'POST', `clone/list/${list.id}/workspace/${list.workspaceId}`, {})).visibility;
+  expect(await copy()).toBe(0);
+  await ask(ada, 'DELETE', `${home}/members/${intern.user.id}`);
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.access.id}`);
+  expect(await copy()).toBe(1);
+});
