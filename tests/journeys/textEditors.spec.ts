@@ -1155,3 +1155,28 @@ for (const [name, editor] of Object.entries(changedOffline))
     expect(await stored.read()).toEqual(['ONE', 'two by Ben', 'two by Ada']);
     await expect(page.getByText('two by Ben').first()).toBeVisible();
   });
+
+test('a double click selects the word of the first click, and a triple click its paragraph', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(user);
+  const { uuid } = await makeField(user, list, 'Notes', 'Textfield');
+  await storeInEntry(user, list, `${uuid}_text`, 'html', ['Ask Tom', 'keys today', 'Friday']);
+  await openAs(page, user, list.path);
+  await titles(page).first().click();
+  const getSelected = () => page.evaluate(() => String(getSelection()));
+  // the toolbar of the editor moves the text down
+  const line = field(page, 'Notes').locator('.tavrin-control-textfield__preview').getByText('keys today');
+  const position = { x: 8, y: 8 };
+  await line.dblclick({ position });
+  await expect.poll(getSelected).toBe('keys');
+  await page.keyboard.press('Control+Enter');
+  await line.click({ clickCount: 3, position });
+  await expect.poll(getSelected).toBe('keys today');
+
+  // the editor of a block shows the source of its text
+  const notebook = await makeNotebook(user);
+  const path = await notebook.addPage('Harbour', ['meet **Ada** on **Monday**']);
+  await openEdition(page, service, user, 'quillory', path);
+  await outline(page).getByText('Monday', { exact: true }).dblclick();
+  await expect.poll(getSelected).toBe('Monday');
+});

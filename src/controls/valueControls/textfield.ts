@@ -6,6 +6,7 @@ import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
+import { selectOnFurtherClicks } from '../../binding/texts/furtherClicks';
 import { isTextField } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import { inject } from '../../framework/injectables';
@@ -164,7 +165,11 @@ lazyModule('tavrin.controls.values').directive(
           'click',
           (event) => {
             const shown = element[0].querySelector('.tavrin-control-textfield__preview');
-            if (shown) clicked = clickedPlace(shown, event);
+            if (!shown) return;
+            clicked = clickedPlace(shown, event);
+            const target = event.target as Element;
+            const opensEditor = control.canEdit$.getValue() && shown.contains(target) && !target.closest('a');
+            if (opensEditor) selectOnFurtherClicks(() => element[0].querySelector<HTMLElement>('[contenteditable="true"]'));
           },
           { capture: true },
         );

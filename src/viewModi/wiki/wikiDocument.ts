@@ -5,6 +5,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
+import { selectOnFurtherClicks } from '../../binding/texts/furtherClicks';
 import { getFocused } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
 import type { LateText } from '../../controls/contracts';
@@ -92,40 +93,6 @@ function followRenderedHtml($injector: Injector, scope: angular.IScope, stored$:
   return computed(scope, [stored$, texts.isMarkdownReady$], (stored) =>
     stored.text ? $injector.get('utils').sanitizeHTML(toHtml(stored)) : '',
   );
-}
-
-/** Maximum time between the clicks of a double click, in milliseconds. */
-const doubleClickTime = 500;
-
-function selectWordAtCaret() {
-  const selection = document.getSelection();
-  const [node, caret] = [selection?.anchorNode, selection?.anchorOffset ?? 0];
-  if (!(node instanceof Text)) return;
-  const word = [...node.data.matchAll(/[\p{L}\p{N}]+/gu)].find(({ 0: text, index }) => index <= caret && caret <= index + text.length);
-  if (word) selection?.setBaseAndExtent(node, word.index, node, word.index + word[0].length);
-}
-
-/**
- * The first click opens the editor, whose toolbar moves the text down. So the second one would hit a button or the word of another line: it
- * selects the word of the first instead.
- */
-function selectWordOnDoubleClick(findInput: () => HTMLElement | null) {
-  const ended = new AbortController();
-  const options = { capture: true, signal: ended.signal };
-  setTimeout(() => ended.abort(), doubleClickTime);
-  const take = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (event.type !== 'click') return;
-    ended.abort();
-    const hasFocus = () => findInput()?.contains(document.activeElement);
-    if (hasFocus()) selectWordAtCaret();
-    // the editor places the caret when it gets the focus
-    else document.addEventListener('focusin', () => setTimeout(() => hasFocus() && selectWordAtCaret()), { once: true });
-  };
-  addEventListener('mousedown', take, options);
-  addEventListener('click', take, options);
 }
 
 export type WikiDocument = ReturnType<typeof makeWikiDocument>;
@@ -323,7 +290,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       const shown = (event.currentTarget as Element).querySelector('.tavrin-rich-text');
       clicked = shown ? clickedPlace(shown, event.originalEvent as MouseEvent) : undefined;
       edit();
-      if (isEditing()) selectWordOnDoubleClick(findInput);
+      if (isEditing()) selectOnFurtherClicks(findInput);
     },
   };
 }

@@ -1,4 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
+import { selectOnFurtherClicks } from '../../../binding/texts/furtherClicks';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry } from '../../../shared/records';
 import { openBlockMenu } from './blockMenu';
@@ -35,7 +36,9 @@ export function followPointer(editor: Editor) {
       rendered.contains(document.getSelection()?.anchorNode ?? null) && utils.getCaretPositionInElement(rendered) < shownLength;
     const rawText = $injector.get('OutlineService').getTextForEditing(entry);
     const caret = isInside ? utils.getCaretPositionInRawTextForElement({ element: jQuery(rendered), rawText }) : undefined;
-    edits.startInlineEditForBlock(entry.uuid, caret);
+    const edit = edits.startInlineEditForBlock(entry.uuid, caret);
+    // where both texts are the same, the browser selects the right word
+    if (edit && rendered.textContent?.trim() !== rawText.trim()) selectOnFurtherClicks(() => edit.input);
   }
 
   /** Returns true if the click was on a reference. */
