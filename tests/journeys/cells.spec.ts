@@ -205,18 +205,29 @@ test('if a colleague archives the selected row of the timeline, nothing is typed
   await expect.poll(() => read([entries[0], entries[3]], `${hours.uuid}_number`)).toEqual([null, 8]);
 });
 
-test('a row of the timeline stays while it is filled in, although the filter hides a value', async ({ page, service }) => {
-  const ada = await signUp(service);
-  const { list, addRow, open, read } = await makeSheet(ada);
-  const [hours, website] = [await makeField(ada, list, 'Hours', 'Number'), await makeField(ada, list, 'Website', 'Link')];
-  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
-  const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
-  await open(page, 'timeline', [hours, website], { filter: { AND: { TERMS: [isNotSeven] } } });
-  await selectFirst(page, hours);
-  await play(page, '7{Tab}a.de{Enter}b.de{Enter}', 60);
-  await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', null]);
-  await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
-});
+for (const grid of ['table', 'timeline'] as const)
+  test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const [hours, website] = [await makeField(ada, list, 'Hours', 'Number'), await makeField(ada, list, 'Website', 'Link')];
+    const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {}), await addRow(4, {})];
+    const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
+    await open(page, grid, [hours, website], { filter: { AND: { TERMS: [isNotSeven] } } });
+    const row = ({ uuid }: { uuid: string }) => page.locator(`[list-entry-uuid="${uuid}"]`);
+    await selectFirst(page, hours);
+    await play(page, '7{Tab}a.de{Enter}b.de{Enter}', 60);
+    await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', null, null]);
+    await expect(row(entries[0])).toHaveCount(0);
+
+    // the value is saved while the mouse button is down
+    const click = (field: { uuid: string }) => row(entries[2]).locator(`[list-element-uuid="${field.uuid}"]`).click({ delay: 300 });
+    await click(hours);
+    await play(page, '7', 60);
+    await click(website);
+    await play(page, 'c.de{Enter}', 60);
+    await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', 'c.de', null]);
+    await expect(row(entries[2])).toHaveCount(0);
+  });
 
 test('what is typed in the timeline goes into the selected cell, also out of view and after Escape', async ({ page, service }) => {
   const ada = await signUp(service);

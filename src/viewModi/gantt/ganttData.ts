@@ -4,7 +4,6 @@ import { followRight } from '../../binding/followRight';
 import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followChanges, followResource, onScopeEnd } from '../../binding/screen';
-import { isUsingKeyboard } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
@@ -14,6 +13,7 @@ import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { SaveOptions, ViewModel } from '../../workspaces/contracts';
+import { followCursorRow } from '../entryData/cursorRow';
 import type { TimeAxisSettings } from '../timeAxis/endlessAxis';
 import type { WorkloadRules } from '../timeAxis/workload';
 import { followConnectedEntries } from './connectedEntries';
@@ -182,25 +182,18 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
 
   let shown: ArrayLike<Slot> = [];
   let shownFilter: FilterTree | undefined;
-  const selection = $injector.get('CollectionServiceSelectedEntries');
-  /** The row that the user is filling in by keyboard, if it no longer matches the filter. */
-  let unmatchedRow: Uuid | undefined;
   const leftRow$ = ObservableValue<Uuid | undefined>(undefined);
-  const isCursorRow = (uuid: Uuid) => isEqual(selection.getSelectedListEntryUuids({ listId: list.id }), [uuid]);
-  /** Keeps that row until the cursor leaves it. Otherwise, the next values would be lost. */
-  function keepCursorRow(matching: readonly ListEntry[], filter: FilterTree, entries: ReturnType<typeof entries$.getValue>) {
-    const [uuid] = selection.getSelectedListEntryUuids({ listId: list.id });
-    const slot = filter === shownFilter && (isUsingKeyboard() || uuid === unmatchedRow) && isCursorRow(uuid) ? entries.find(uuid) : -1;
-    const entry = slot !== -1 && Array.from(shown).includes(slot) ? entries.getRecord(slot) : undefined;
-    const stays = entry !== undefined && !matching.includes(entry);
-    unmatchedRow = stays ? uuid : undefined;
+  const cursorRow = followCursorRow($injector, scope, list, leftRow$.setValue);
+  /** Adds the row of the cursor to the matching ones, unless the filter is new. */
+  function keepCursorRow(open: Int32Array, filter: FilterTree, entries: ReturnType<typeof entries$.getValue>) {
+    const matching = findMatching(open);
+    const slot = filter === shownFilter ? entries.find(cursorRow.find()) : -1;
+    const entry = open.includes(slot) && Array.from(shown).includes(slot) ? entries.getRecord(slot) : undefined;
+    const staying = entry && !matching.includes(entry) ? [entry] : [];
+    cursorRow.keep(staying[0]?.uuid);
     shownFilter = filter;
-    return stays ? [...matching, entry] : matching;
+    return [...matching, ...staying];
   }
-  onScopeEnd(
-    scope,
-    selection.onChange(() => unmatchedRow && !isCursorRow(unmatchedRow) && leftRow$.setValue(unmatchedRow)),
-  );
 
   /** Returns the records of the entries that match the filter. */
   function findMatching(slots: ArrayLike<Slot>): readonly ListEntry[] {
@@ -221,7 +214,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
       // The rows stay as they are until all records are loaded.
       else if (entries.isWhole()) {
         const sorted = sortListEntries(
-          keepCursorRow(findMatching(open), filter, entries),
+          keepCursorRow(open, filter, entries),
           getListEntrySortingHandler({ orderBy, listElements, elementcategories }),
         );
         shown = sorted.map(({ uuid }) => entries.find(uuid));

@@ -4,14 +4,14 @@ import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { isUsingKeyboard } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTree, List, ListElement, ListEntry, TableAggregations, Uuid } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
+import { followCursorRow } from '../entryData/cursorRow';
 import { makeRemovals } from '../entryData/removals';
 import { RANGE_SIZE } from './layout';
 import type { TableGrid } from './tableGrid';
@@ -46,7 +46,6 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   const $rootScope = $injector.get('$rootScope');
   const CollectionService = $injector.get('CollectionService');
   const navigation = $injector.get('ControlServiceArrowNavigation');
-  const selection = $injector.get('CollectionServiceSelectedEntries');
   const TavrinStore = $injector.get('TavrinStore');
   const utils = $injector.get('utils');
   const model = TavrinStore.entries({ listId: list.id });
@@ -85,19 +84,13 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     failure.show({ message, uniqueKey: 'tavrin-table-view-failed' });
   }
 
-  /**
-   * The row that the user is filling in by keyboard, if it no longer matches the filter. It stays until the cursor leaves it. Otherwise, the
-   * next values would go to the entry below.
-   */
-  let unmatchedRow: Uuid | undefined;
-  const getUnmatchedEntry = () => (unmatchedRow ? rows.getAt(rows.findRowIndex(unmatchedRow)) : undefined);
-  const isUnderCursor = ({ uuid }: ListEntry) =>
-    rows.findRowIndex(uuid) !== -1 &&
-    selection.countSelectedListEntries({ listId: list.id }) === 1 &&
-    selection.isListEntrySelected({ listId: list.id, listEntryUuid: uuid });
-  function dropUnmatchedRow() {
+  const cursorRow = followCursorRow($injector, scope, list, () => {
     const entry = getUnmatchedEntry();
-    if (entry && !isUnderCursor(entry)) showWritten([entry]);
+    if (entry) showWritten([entry]);
+  });
+  function getUnmatchedEntry() {
+    const kept = cursorRow.getKept();
+    return kept ? rows.getAt(rows.findRowIndex(kept)) : undefined;
   }
 
   const showLostText = (text: string) => void offerLostTexts($injector, list.name, text);
@@ -226,10 +219,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
           })
         : listEntries,
     );
-    const staying = listEntries.find(
-      (entry) => !matching.has(entry) && isUnderCursor(entry) && (isUsingKeyboard() || entry.uuid === unmatchedRow),
-    );
-    if (staying || listEntries.some(({ uuid }) => uuid === unmatchedRow)) unmatchedRow = staying?.uuid;
+    const selected = cursorRow.find();
+    const staying = listEntries.find((entry) => entry.uuid === selected && !matching.has(entry) && rows.findRowIndex(selected) !== -1);
+    if (staying || listEntries.some(({ uuid }) => uuid === cursorRow.getKept())) cursorRow.keep(staying?.uuid);
     const [passing, failing] = partition(listEntries, (entry) => matching.has(entry) || entry === staying);
     const userId = $injector.get('AuthenticationService').getCurrentUserId();
     const ownRows = failing.filter(({ uuid, updated_by }) => updated_by === userId && rows.findRowIndex(uuid) !== -1);
@@ -294,7 +286,6 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       for (const debounced of [applyFilter, reloadAggregationsDebounced, checkTotalLater, reloadValues]) debounced.cancel();
     },
     CollectionService.onSelectedFilterChanged(applyFilter),
-    selection.onChange(dropUnmatchedRow),
     sort$.onChange(() => void reloadRows()),
     aggregate$.onChange(() => void (grid && reloadAggregations())),
     $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),
