@@ -464,6 +464,8 @@ test('a form in a frame of another origin notifies the page around it, and downl
     await page.keyboard.press('Escape');
     await button(frame, 'Submit').click();
     await expect(title(frame)).toHaveText('Thank you');
+    // the top of the frame is in view again
+    await expect.poll(() => page.evaluate(() => scrollY)).toBeLessThan(20);
     await expect(page).toHaveTitle('tavrin-form-submit');
     expect(await readEntries(ada, list)).toHaveLength(1);
   } finally {

@@ -35,6 +35,19 @@ export const getFormWindowOptions = ({
   dialogClassNames: ['tavrin-form-dialog', ...(isPreview ? ['tavrin-form-dialog--preview'] : [])],
 });
 
+/**
+ * A page opens at the top of its frame. If the frame is higher than the screen, that may be far above the button that opened the page, so
+ * this scrolls the page around the frame.
+ */
+export function bringTopOfFrameIntoView($injector: Injector) {
+  if (!$injector.get('tavrinIsInsideAnIframe')) return;
+  // for elements in a dialog, browsers only scroll inside the frame, because its position is fixed
+  const top = document.createElement('div');
+  document.body.prepend(top);
+  top.scrollIntoView({ block: 'nearest' });
+  top.remove();
+}
+
 async function beginOrJoinTransaction($injector: Injector, { list, transactionId }: FormDialogOptions) {
   const TavrinStore = $injector.get('TavrinStore');
   // inside a transaction, the SDK can only create an entry if it has loaded the list's fields
@@ -87,6 +100,7 @@ export function InternalFormPageDialog(
         const earlierSubmission = isFirstPage && options.waitForServerResponse ? state.cache.readSubmission() : null;
         const awaitsEarlierSubmission$ = ObservableValue(Boolean(earlierSubmission));
         let sentEntry: ListEntry | null = null;
+        if (!isFirstPage) bringTopOfFrameIntoView($injector);
 
         const matchingActions$ = computed(
           $scope,

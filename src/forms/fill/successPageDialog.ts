@@ -1,13 +1,13 @@
 import { expose } from '../../binding/screen';
 import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { forcedCloseReasons, getFormWindowOptions } from './formPageDialog';
+import { bringTopOfFrameIntoView, forcedCloseReasons, getFormWindowOptions } from './formPageDialog';
 
 lazyModule('tavrin.forms').factory(
   'FormSuccessPageDialog',
   inject(
-    ['TavrinUiDialogService', 'TextfieldControlService'],
-    (TavrinUiDialogService, TextfieldControlService): Injectables['FormSuccessPageDialog'] =>
+    ['$injector', 'TavrinUiDialogService', 'TextfieldControlService'],
+    ($injector, TavrinUiDialogService, TextfieldControlService): Injectables['FormSuccessPageDialog'] =>
       ({ successPage, restartForm, cancelable = true, isPreview }) =>
         TavrinUiDialogService.createDialog({
           ...getFormWindowOptions({ isPreview, cancelable }),
@@ -21,6 +21,7 @@ lazyModule('tavrin.forms').factory(
               if (cancelable || forcedCloseReasons.includes(reasonToClose)) resolve();
             });
             expose($scope, { successPage, restartForm });
+            bringTopOfFrameIntoView($injector);
           }),
         }),
   ),
