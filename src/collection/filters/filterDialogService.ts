@@ -30,8 +30,11 @@ module('tavrin.collection').factory(
     ): FilterDialogService => {
       const read = (filterAsJSON: Partial<ListFilterRecord>) =>
         ListFilter.deserializeFromJSON({ filterAsJSON, listElements: CollectionService.getElements() }) as Filter;
+      /** The number of filters that the user has saved or deleted here. A response from before the latest one lacks it. */
+      let ownChanges = 0;
       /** Updates the page's saved filters, unless the page shows another list by now. */
       const keepInPage = ({ listId }: Pick<Filter, 'listId'>, change: (filters: Filter[]) => Filter[]) => {
+        ownChanges += 1;
         if (CollectionService.getList()?.id === listId) CollectionService.setSavedFilters(change(CollectionService.getSavedFilters()));
       };
       /** The filters in the last response. */
@@ -95,11 +98,13 @@ module('tavrin.collection').factory(
           if (CollectionService.getSavedFilters().length === 0 && selected && !selected.isStatic) {
             CollectionService.setSavedFilters([selected]);
           }
+          const changesBefore = ownChanges;
           return TavrinStore.listFilters({ listId: list.id })
             .load()
             .then((records) => {
               // the page may show another list by now
               if (CollectionService.getList()?.id !== list.id) return [];
+              if (ownChanges !== changesBefore) return service.loadSavedFilters();
               const filters = records.map(read);
               const current = CollectionService.getFilter();
               const stored = filters.find(({ id }) => id === current?.id);

@@ -18,6 +18,7 @@ let respond: (action: any) => unknown = () => undefined;
 const dispatch = vi.fn(async (action: any) => respond(action));
 const confirmDelete = vi.fn(async () => true);
 let stored: Partial<ListFilterRecord>[] = [];
+let arrival = Promise.resolve();
 
 const injector = testInjector({
   modules: ['tavrin.collection', 'tavgular'],
@@ -43,7 +44,7 @@ const injector = testInjector({
         Object.fromEntries(
           ['create', 'update', 'deprecate'].map((action) => [action, (payload: object) => ({ action, identifiers, payload })]),
         ),
-      listFilters: () => ({ load: async () => stored }),
+      listFilters: () => ({ load: () => Promise.all([stored, arrival]).then(([records]) => records) }),
       users: () => ({ loadByIds: async () => [{ id: 3, fullname: 'Ada' }] }),
     },
     VirtualElementsService: { isVirtualElement: () => false },
@@ -153,6 +154,21 @@ test('the selected saved filter is shown until all have loaded; responses for a 
   page.setSavedFilters([]);
   await late;
   expect(page.getSavedFilters()).toEqual([]);
+});
+
+test('a filter that is saved while the others are loading stays', async () => {
+  let arrive = () => {};
+  arrival = new Promise((resolve) => {
+    arrive = resolve;
+  });
+  stored = [];
+  const loading = service.loadSavedFilters();
+  respond = () => record(1);
+  await service.createFilter(read(record(1)));
+  stored = [record(1)];
+  arrive();
+  await loading;
+  expect(page.getSavedFilters().map(({ id }) => id)).toEqual([1]);
 });
 
 test("the selected filter follows others' changes, but keeps what the user has changed in it", async () => {
