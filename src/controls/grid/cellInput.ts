@@ -88,10 +88,11 @@ class OpenCellInput implements CellInput {
     if (document.activeElement !== this.element) this.element.focus({ preventScroll: true });
   }
 
-  /** Returns the text in the input if the user has changed it. An empty one only counts in place of the value. */
+  /** Returns the text in the input if the user has changed it. An empty one, or a space, only counts in place of the value. */
   getTyped() {
     const { value } = this.element;
-    return this.isInUse && value !== this.#shown ? value : undefined;
+    const isChanged = this.#isNew ? value.trim() !== '' : value !== this.#shown;
+    return this.isInUse && isChanged ? value : undefined;
   }
 
   /** While the input waits, screen readers read the value with it. */

@@ -108,6 +108,9 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
   integer.edit();
   expect(integer.element.value).toBe('8.9');
   integer.leave();
+  const link = make(fieldOf('Link'));
+  document.execCommand('insertText', false, ' ');
+  link.leave();
   expect(dispatch).not.toHaveBeenCalled();
   dispatch.mockRestore();
 
