@@ -229,6 +229,27 @@ for (const grid of ['table', 'timeline'] as const)
     await expect(row(entries[2])).toHaveCount(0);
   });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`undo selects the cell whose value it brings back: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {}), await addRow(4, {})];
+    const expectHours = (values: unknown[]) => expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual(values);
+    await open(page, grid, [hours]);
+    await selectFirst(page, hours);
+    await play(page, '10{Enter}20{Enter}30{Enter}', 60);
+    await expectHours([10, 20, 30, null]);
+    await page.keyboard.press('Control+z');
+    await expectHours([10, 20, null, null]);
+    await play(page, '35{Enter}40{Enter}', 60);
+    await expectHours([10, 20, 35, 40]);
+    if (grid === 'table') return;
+    // no cell is selected below the last row
+    await play(page, '77{Enter}{ArrowUp}36{Enter}', 60);
+    await expectHours([10, 20, 36, 40]);
+  });
+
 test('what is typed in the timeline goes into the selected cell, also out of view and after Escape', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, addRow, open, read } = await makeSheet(ada);

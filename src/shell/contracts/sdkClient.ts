@@ -50,6 +50,11 @@ export interface ActionParams<Payload = unknown> {
   payload: Payload;
 }
 
+export interface RevertedChange extends Pick<ActionParams, 'action' | 'identifiers'> {
+  /** The keys of the changed values. */
+  keys: readonly string[];
+}
+
 /** Options that are sent with an action. */
 type ActionOptions = Pick<
   NewAction,
@@ -191,6 +196,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** Resolves once the SDK has accepted the action. Actions that only the server can perform resolve with its response. */
   dispatch<Result = unknown>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
+  /** Calls back with the change that the user is about to undo or redo. */
+  onRevert(callback: (change: RevertedChange) => void): Unsubscribe;
   /** Returns a function that undoes the change that is the latest one now, even if others have followed. Use it for Undo buttons. */
   prepareUndo(): () => angular.IPromise<null>;
   redo(): angular.IPromise<null>;

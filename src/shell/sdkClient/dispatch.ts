@@ -1,8 +1,9 @@
 import { isPlainObject } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { wait } from '../../shared/utils/wait';
-import type { SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
+import type { RevertedChange, SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
 import type { UnconfirmedChanges } from './unconfirmedChanges';
 
@@ -14,6 +15,7 @@ interface UndoStackEntry {
   uuid: string;
   /** The screen on which the change was made. */
   context: UndoContext | null;
+  change?: RevertedChange;
   transactionId?: string;
   step?: string;
   /** Repeats a change that the SDK does not know. */
@@ -73,6 +75,7 @@ type DispatchMembers = Pick<
   TavrinStore,
   | 'dispatch'
   | 'undo'
+  | 'onRevert'
   | 'prepareUndo'
   | 'redo'
   | 'addRedo'
@@ -105,6 +108,7 @@ export function makeDispatch({
   let isRepeating = false;
   /** Changes that are already visible, but not yet stored by the SDK. */
   const onTheWay = new Set<angular.IPromise<unknown>>();
+  const reverts = ChangeCallbackMixin<RevertedChange>();
 
   function holdUndoUntil(change: angular.IPromise<unknown>) {
     const settled: angular.IPromise<unknown> = change.catch(() => {}).finally(() => onTheWay.delete(settled));
@@ -142,13 +146,14 @@ export function makeDispatch({
           isRepeating = false;
         });
     }
+    if (entry.change) reverts.triggerChange(entry.change);
     const startedAt = Date.now();
     return (commands.revertAction({ uuid: entry.uuid }) as angular.IPromise<Reverted>).then(
       ({ removeFromSourceStack, addToTargetStack, hasWaited = false }) => {
         wasSlow = hasWaited && Date.now() - startedAt > SLOW;
         stacks[source] = stacks[source].filter(({ uuid }) => !removeFromSourceStack.includes(uuid));
-        const { context, step } = entry;
-        stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context, step }))];
+        const { context, change, step } = entry;
+        stacks[target] = [...stacks[target], ...addToTargetStack.map((uuid) => ({ uuid, context, change, step }))];
         restore(context);
         const next = findNextOfStep(source, entry);
         return next ? revertEntry(source, target, next) : null;
@@ -213,7 +218,10 @@ export function makeDispatch({
           (result) => {
             if (addToUndoStack) {
               const { uuid, transactionId } = actionObject;
-              stacks.undo = [...stacks.undo, { uuid, transactionId, step: undoStep, context: currentContext }].slice(-undoLimit);
+              // the values may be large
+              const change = { action, identifiers, keys: Object.keys(payload ?? {}) };
+              const entry = { uuid, transactionId, step: undoStep, context: currentContext, change };
+              stacks.undo = [...stacks.undo, entry].slice(-undoLimit);
               stacks.redo = [];
             }
             return result;
@@ -237,6 +245,7 @@ export function makeDispatch({
     },
 
     undo: () => revert('undo', 'redo'),
+    onRevert: reverts.onChange,
     prepareUndo() {
       const newest = stacks.undo.at(-1);
       // the user may already have undone this change by keyboard

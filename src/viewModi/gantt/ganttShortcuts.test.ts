@@ -27,7 +27,7 @@ test('text typed before the record of the selected entry has loaded goes into it
         countSelectedListEntries: () => 1,
       },
       CellInputs: { isTypedInto: () => true, make },
-      TavrinStore: { withOwnChanges: (entry: unknown) => entry },
+      TavrinStore: { withOwnChanges: (entry: unknown) => entry, onRevert: () => () => {} },
     },
   });
   let isLoaded = false;

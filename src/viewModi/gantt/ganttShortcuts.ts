@@ -9,6 +9,7 @@ import type { CellInput, CellMove, CellTarget } from '../../controls/contracts';
 import type { Uuid } from '../../shared/records';
 import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
+import { followRevertedCell } from '../entryData/revertedCell';
 import type { Gantt } from './timeline';
 
 /** The longest time in milliseconds for which the keyboard waits for a record. */
@@ -121,6 +122,11 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     // a colleague may have changed the order
     rows.rows$.onChange(() => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0])),
   );
+  followRevertedCell($injector, scope, list, fields.visibleListElements$.getValue, (uuid, listElement) => {
+    if (rows.getRowIndex(uuid) === 0) return;
+    selection.replaceElementSelection({ ...ofList, listElementUuids: [listElement.uuid] });
+    selection.replaceSelection({ ...ofList, selectedUuids: [uuid] });
+  });
   window.addEventListener('beforeunload', saveInput);
   onScopeEnd(scope, () => window.removeEventListener('beforeunload', saveInput));
 
@@ -169,7 +175,15 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     });
 
   async function goOn({ x, y }: CellMove) {
-    inDigest(scope, () => void move({ directionX: x || undefined, directionY: y || undefined }));
+    inDigest(scope, () => {
+      const row = rows.getRowIndex(getSelectedRows().at(-1));
+      const isAtEnd = y !== 0 && row > 0 && rows.getRows(row + y, row + y).length === 0;
+      if (!isAtEnd) return void move({ directionX: x || undefined, directionY: y || undefined });
+      // what is typed next must not replace the value
+      selection.resetSelection(ofList);
+      selection.resetElementSelection(ofList);
+      place = { row, isLeft: true };
+    });
   }
 
   /** Returns false if Tab was pressed on the last cell. It moves to the next control, or keyboard users could not leave the grid. */

@@ -9,6 +9,7 @@ import type { List, ListElement, ShortId } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import type { SelectionFocus } from '../../ui/contracts';
 import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
+import { followRevertedCell } from '../entryData/revertedCell';
 import { reorderableColumns, resizableColumnStyles, resizableColumns } from './columnTools';
 import { getColumnClass, LEFT_COLUMNS } from './layout';
 import { getFakeListEntry } from './newEntry';
@@ -160,6 +161,10 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
       }
 
       const data = followTableData({ $injector, scope: $scope, list, listElements$, view$, sort$, buildGrid });
+      followRevertedCell($injector, $scope, list, columns$.getValue, (entryUuid, element) => {
+        const rowIndex = data.rows.findRowIndex(entryUuid);
+        if (rowIndex !== -1) void navigation.selectCellAt({ rowIndex, columnIndex: columns$.getValue().indexOf(element) });
+      });
       onScopeEnd(
         $scope,
         listElements$.onChange((elements, before = []) => {
