@@ -5,7 +5,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { openDialogs } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs } from '../fixtures/screens';
+import { openAs, phone } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 3600, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -262,4 +262,19 @@ test('what is typed in the timeline goes into the selected cell, also out of vie
   await play(page, '2011{Enter}5{Enter}{Escape}{ArrowDown}7{Enter}', 60);
   await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([2011, 5, null, 7]);
   expect(await read(entries, list.titleKey)).toEqual(['Entry 1', 'Entry 2', 'Entry 3', 'Entry 4']);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('the title of an entry that was added to a table can be typed at once', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { open } = await makeSheet(ada);
+    await open(page, 'table', []);
+    await page.locator('.tavrin-collection-row-container--add-entry').first().tap();
+    await expect(page.getByRole('dialog').locator('input:focus, textarea:focus, [contenteditable]:focus')).toHaveCount(1);
+    await page.keyboard.type('Anvil');
+    await page.goBack();
+    await expect(page.getByRole('gridcell', { name: 'Anvil' })).toBeVisible();
+  });
 });

@@ -196,8 +196,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         const created = navigation.createConfirmedEntry(entry);
         await navigation.selectCellAt({ rowIndex: data.rows.findRowIndex(entry.uuid), columnIndex: 0 });
         if (!isOnMobile) return;
-        await created;
-        await $injector.get('TavrinUrlService').goToEntryState({ entryAllId: entry.uuid });
+        await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created, editTitle: true }));
       }
 
       /* ------------------------------------------------------------- select all */
