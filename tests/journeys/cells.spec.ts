@@ -181,6 +181,22 @@ test('what is typed right after Escape goes into the cell, also while its dialog
   }
 });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`Space ticks a checkbox between two texts, and other keys go into none of them: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const room = await makeField(ada, list, 'Room', 'Textfield');
+    const ready = await makeField(ada, list, 'Ready', 'Checkbox');
+    const notes = await makeField(ada, list, 'Notes', 'Textfield');
+    const entries = [await addRow(1, {}), await addRow(2, {})];
+    await open(page, grid, [room, ready, notes]);
+    await selectFirst(page, room);
+    await play(page, 'Hall{Tab}x{Space}{Tab}Cold{Enter}', 60);
+    await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual(['Cold', null]);
+    await expect.poll(() => read([entries[0]], `${ready.uuid}_checked`)).toEqual([true]);
+    expect(await read(entries, `${room.uuid}_text`)).toEqual(['Hall', null]);
+  });
+
 test('if a colleague archives the selected row of the timeline, nothing is typed into the next one', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const { list, addRow, open, read } = await makeSheet(ada);

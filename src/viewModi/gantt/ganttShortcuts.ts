@@ -114,10 +114,12 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     scope,
     () => element.removeEventListener('focusin', onFocusIn),
     selection.onChange(() => {
-      if (!input || isInputSelected()) return;
+      if (input?.element.isConnected && isInputSelected()) return;
       saveInput();
-      if (!isOneCellSelected()) focusRow();
-      else if (input.element === getFocused()) waitForTyping();
+      const focused = getFocused();
+      if (focused && element.contains(focused) && (focused === input?.element || focused.role === 'row')) waitForTyping();
+      // otherwise, what is typed in the cell of a checkbox would go into the former cell
+      if (!isInputSelected()) focusRow();
     }),
     // a colleague may have changed the order
     rows.rows$.onChange(() => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0])),
