@@ -15,9 +15,25 @@ export function followCursorRow($injector: Injector, scope: angular.IScope, list
     const uuids = selection.getSelectedListEntryUuids(ofList);
     return uuids.length === 1 && !selection.getSelectAllFlag(ofList) ? uuids[0] : undefined;
   }
+  const leave = () => kept && kept !== find() && onLeave(kept);
+  // while the mouse button is down, the rows must not move, or the click would reach another one
+  let isPressed = false;
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
+  const press = () => {
+    isPressed = true;
+  };
+  const release = () => {
+    isPressed = false;
+    // after the click
+    setTimeout(() => listeners.signal.aborted || leave());
+  };
+  window.addEventListener('pointerdown', press, options);
+  for (const type of ['pointerup', 'pointercancel']) window.addEventListener(type, release, options);
   onScopeEnd(
     scope,
-    selection.onChange(() => kept && kept !== find() && onLeave(kept)),
+    selection.onChange(() => isPressed || leave()),
+    () => listeners.abort(),
   );
   return {
     find,
