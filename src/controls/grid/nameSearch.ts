@@ -73,7 +73,11 @@ export function makeNameSearch($injector: Injector) {
     const { listId } = listElement;
     const load = async () => (await TavrinStore.listUsers({ listId }).search({ query: '', limit: Number.MAX_SAFE_INTEGER })).users;
     const present = getEntryValue(listEntry, listElement, 'persons_sort') ?? [];
-    return ask(`members of ${listId}`, load, (people) => findMeantPerson(uniqBy([...(people as User[]), ...present], 'id'), text));
+    return ask(`members of ${listId}`, load, (found) => {
+      const people = uniqBy([...(found as User[]), ...present], 'id');
+      // a number or a mistyped name may also be a part of somebody's mail address
+      return text.includes('@') ? findMeantPerson(people, text) : findMeant(people, text, ({ displayname }) => displayname);
+    });
   }
 
   function findLabel({ listElement, listEntry }: Cell, text: string): Meant<Named> {

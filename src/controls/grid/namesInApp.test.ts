@@ -68,7 +68,14 @@ const becomes = (title: string, name: string, ...content: string[]) =>
 test('names are added to those that are there; what is not found, or fits several, is kept', async () => {
   const cases: [field: string, ...steps: [typed: string, stored: string, kept: string][]][] = [
     ['People', ['ben otto', 'Ben Otto', ''], ['Ada, Benno', 'Ben Otto, Ada, Benno Ott', ''], ['Ben Otto', 'Ben Otto, Ada, Benno Ott', '']],
-    ['Owner', [email, 'Benno Ott', ''], ['Ada', 'Ada', ''], ['Ben', 'Ada', 'Ben'], ['Benno', 'Benno Ott', '']],
+    [
+      'Owner',
+      [email, 'Benno Ott', ''],
+      ['Ada', 'Ada', ''],
+      ['Ben', 'Ada', 'Ben'],
+      [email.slice(0, 4), 'Ada', email.slice(0, 4)],
+      ['Benno', 'Benno Ott', ''],
+    ],
     ['Labels', ['paid', 'Paid', ''], ['250', 'Paid', '250'], ['open, hold', 'Paid, Open, On hold', '']],
     ['State', ['paid', 'Paid', ''], ['on', 'On hold', '']],
     [
