@@ -245,6 +245,19 @@ for (const grid of ['table', 'timeline'] as const)
     await expect(row(entries[2])).toHaveCount(0);
   });
 
+test('the rows of a filtered table are ticked off one after the other', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const paid = await makeField(ada, list, 'Paid', 'Checkbox');
+  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
+  const isUnpaid = { elementId: paid.id, modus: 'equals', checked: 'notSelected' };
+  await open(page, 'table', [paid], { filter: { AND: { TERMS: [isUnpaid] } } });
+  for (const { uuid } of entries.slice(0, 2)) {
+    await page.locator(`[list-entry-uuid="${uuid}"] [list-element-uuid="${paid.uuid}"] .tavrin-cell-checkbox`).click({ delay: 100 });
+  }
+  await expect.poll(() => read(entries, `${paid.uuid}_checked`)).toEqual([true, true, null]);
+});
+
 for (const grid of ['table', 'timeline'] as const)
   test(`undo selects the cell whose value it brings back: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
