@@ -249,11 +249,13 @@ test('edits cells by mouse, and copies and pastes them', async ({ page, service 
   await stored(ada, list, 4, 'Due', 'hasTime').toBe(true);
   await press(page, 'ControlOrMeta+z');
   await expect(cell(4, 'Title')).toHaveText('Entry 4');
+  // undo selects the cell whose value it brings back
+  await expect(cell(4, 'Title')).toHaveClass(/control-selected/);
 
   // Spreadsheets add a line break after each cell.
   await page.evaluate(() => navigator.clipboard.writeText('From a sheet\r\n'));
   await press(page, 'ControlOrMeta+v');
-  await expect(cell(1, 'Title')).toHaveText('From a sheet');
+  await expect(cell(4, 'Title')).toHaveText('From a sheet');
 
   // An empty cell replaces what was copied before.
   await cell(5, 'Budget').click();
