@@ -119,16 +119,17 @@ test('a column of names asks once for each name, and adds them to what others ha
   const delayed = { ...TavrinStore.globalEntries(), search: delayedSearch as unknown as typeof search };
   const store = vi.spyOn(TavrinStore, 'globalEntries').mockReturnValue(delayed);
   const members = vi.spyOn(TavrinStore, 'listUsers');
+  // in lower case, since answers to the names of the other tests are used again
   for (const [index, listEntry] of CollectionService.getVisibleEntries().entries()) {
     const cell = { list: CollectionService.getList()!, listEntry };
     texts().write({ ...cell, listElement: findField(own[0].uuid) }, 'Ben');
-    texts().write({ ...cell, listElement: findField(own[1].uuid) }, ['Lamp', 'Chair', 'Table'][index % 3]);
+    texts().write({ ...cell, listElement: findField(own[1].uuid) }, ['lamp', 'chair', 'table'][index % 3]);
     cells.push({ ...cell, listElement: findField(own[1].uuid) });
   }
   const [first] = cells;
   // Escape in the cell does not stop the search
   texts().forgetUnsaved(first);
-  expect([texts().getUnsaved(first), texts().isPending(first)]).toEqual(['Lamp', true]);
+  expect([texts().getUnsaved(first), texts().isPending(first)]).toEqual(['lamp', true]);
   const entriesOf = (id: number): Promise<any[]> => ask(app.user, 'POST', `lists/${id}/entries/filter`, {});
   const chair = (await entriesOf(goods.id)).find(({ displayString }) => displayString === 'Chair');
   await ask(app.user, 'PUT', `lists/${other.id}/entries/${first.listEntry.id}`, { [`${own[1].uuid}_references`]: [chair.uuid] });
