@@ -42,8 +42,6 @@ export default {
       .locator('.tavrin-gantt-view__column')
       .first()
       .click({ position: { x: 320, y: 16 } });
-    await page.locator('.tavrin-ui-dialog-window :focus').waitFor();
-    await page.keyboard.press('ControlOrMeta+a');
-    await page.keyboard.insertText(title);
+    await page.locator('.tavrin-gantt-view__rows').getByRole('textbox').fill(title);
   },
 } satisfies ViewBenchmark;
