@@ -80,6 +80,20 @@ it.each<[Group[], ofList: Accesses, ofWorkspace: Accesses, Held]>([
   expect(rightsOf(memberships, ofList, ofWorkspace)).toBe(rights);
 });
 
+it('a limit of one’s own shows nothing that the workspace hides from the group', () => {
+  const hides = (elementId: number) => ({ elementRestrictions: { mode: 'DENY_LIST' as const, elementIds: [elementId] } });
+  const rights = findListRights({
+    ofList: [],
+    ofWorkspace: [{ groupId: 2, roleId: 'workspaceUser' }],
+    limits: [
+      { userId: 1, ...hides(1) },
+      { groupId: 2, ...hides(2) },
+    ],
+    isGroupOfAll: () => false,
+  });
+  expect(rights?.elementRestrictions?.elementIds).toEqual([1, 2]);
+});
+
 it('adds up what several groups hide', () => {
   const filterBy = (text: string) => ({ filter: { AND: { TERMS: [{ elementId: 9, text }] } } });
   const find = (...ofList: Omit<HeldInList['ofList'][number], 'roleId'>[]) =>

@@ -63,9 +63,9 @@ export function showsMore(one: Hidden, other: Hidden): boolean {
  * Returns what a person may do in a list, and what is hidden from them there. An access of one's own to the list counts alone, and that of a
  * group replaces what the same group has in the workspace. Of all others, the strongest role counts. Who may share the list sees all of it.
  *
- * What is hidden follows from the groups in the list, then from the workspace, then from "Everybody" in the list. It adds up until one of
- * them shows the whole list. So a group hides something from its members although the workspace shows it to everybody, but not if another of
- * their groups in the list shows it.
+ * What is hidden follows from the groups in the list, then from the person's own limit and the workspace, then from "Everybody" in the list.
+ * It adds up until one of them shows the whole list. So a group hides something from its members although the workspace shows it to everybody,
+ * but not if another of their groups in the list shows it.
  */
 export function findListRights({ ofList, ofWorkspace, limits, isGroupOfAll }: HeldInList): ListRights | null {
   const own = ofList.find(({ userId }) => userId);
@@ -76,8 +76,8 @@ export function findListRights({ ofList, ofWorkspace, limits, isGroupOfAll }: He
   const given = (ownInWorkspace ? [ownInWorkspace] : ofWorkspace)
     .filter(({ groupId }) => !groupId || !ofList.some((access) => access.groupId === groupId))
     .map(({ roleId, groupId }): ListRights => {
-      const limit = ownLimit ?? limits.find((each) => groupId && each.groupId === groupId);
-      return limit ? { ...limit, roleId: findGiven(restrictableRoles, roleId) } : { roleId };
+      const limit = limits.find((each) => groupId && each.groupId === groupId);
+      return { ...limit, roleId: limit || ownLimit ? findGiven(restrictableRoles, roleId) : roleId };
     });
 
   const strongest = maxBy([...ofList, ...given], countPermissions);
@@ -88,7 +88,8 @@ export function findListRights({ ofList, ofWorkspace, limits, isGroupOfAll }: He
   const counting = mayRead(strongest) ? ofList.filter(mayRead) : ofList;
   const isForSome = ({ groupId }: Holder) => Boolean(groupId && !isGroupOfAll(groupId));
   let hidden: Hidden = {};
-  for (const source of [counting.filter(isForSome), ownLimit ? [ownLimit] : given, counting.filter((access) => !isForSome(access))]) {
+  const ofAll = counting.filter((access) => !isForSome(access));
+  for (const source of [counting.filter(isForSome), ownLimit ? [ownLimit] : [], given, ofAll]) {
     if (source.some((each) => !each.elementRestrictions && !each.entryRestrictions)) break;
     hidden = source.reduce(hideBoth, hidden);
   }
