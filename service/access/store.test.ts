@@ -243,6 +243,20 @@ it('a field that is made from another one is hidden from the same people, also a
   expect(await namesFor(eve)).toEqual(['Shown copy', 'Shown number']);
 });
 
+it('a copied reference is also hidden in the other list from those who do not see the original there', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [people, cases] = [await makeList(ada), await makeList(ada)];
+  await ask(ada, 'PUT', cases.path, { name: 'Cases' });
+  const link = { name: 'Employee', elementcategory: 16, elementData: { childListUUID: people.uuid } };
+  const [{ id }] = await ask(ada, 'POST', `${cases.path}/elements`, [link]);
+  const mirrorsFor = async (user: TestUser) =>
+    (await ask(user, 'GET', `${people.path}/elements`)).flatMap((field: any) => (field.name === 'Cases' ? field.id : []));
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: await mirrorsFor(ada) };
+  await give(people.path, { userUUID, roleId: 'listUser', elementRestrictions });
+  await ask(ada, 'POST', `${cases.path}/elements/${id}/copy`, { copyEntryValues: true });
+  expect([(await mirrorsFor(ada)).length, await mirrorsFor(eve)]).toEqual([2, []]);
+});
+
 it.each(['leaves', 'is removed from'])('who %s all workspaces and lists does not see what was hidden', async (how) => {
   const { user: eve, userUUID } = await join('Eve');
   const list = await makePay();

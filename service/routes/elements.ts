@@ -49,9 +49,16 @@ function restoreRenamedLabels<Values extends object>(
   return { ...merged, elementData: { ...(merged as Partial<ListElement>).elementData, predefinedCategories } };
 }
 
+const mirrorOf = ({ elementData: { mirrorElementUUID } }: ListElement) =>
+  mirrorElementUUID ? elements.first({ uuid: mirrorElementUUID }) : undefined;
+
 function make(list: List, values: ReturnType<typeof newElement>, source?: ListElement): ListElement {
   const element = makeElement(list, values);
-  if (source) hideLike(source, element);
+  if (source) {
+    hideLike(source, element);
+    const [mirrorOfSource, mirror] = [mirrorOf(source), mirrorOf(element)];
+    if (mirrorOfSource && mirror) hideLike(mirrorOfSource, mirror);
+  }
   fitEntries(element);
   const child = element.elementData.childList;
   if (child) syncElements(child.id);
