@@ -121,7 +121,10 @@ export function narrowedAccesses(list: List): Access[] {
     const given = limit.userId && !holders.has(limit.userId) ? memberGrantOf({ userId: limit.userId }, list) : null;
     return given && !seesAll(given) ? { ...limit, ...asInList(given) } : [];
   });
-  return [...inWorkspace, ...throughGroups];
+  const narrowed: Access[] = [...inWorkspace, ...throughGroups];
+  if (may(caller().holder, 'assignRolesInList', 'list', listId)) return narrowed;
+  // a filter tells what is in the entries that it hides
+  return narrowed.map((access) => (access.entryRestrictions ? { ...access, entryRestrictions: { filter: {} } } : access));
 }
 
 /** Returns what a person keeps whom the caller removes from the list. */

@@ -257,6 +257,20 @@ it('a copied reference is also hidden in the other list from those who do not se
   expect([(await mirrorsFor(ada)).length, await mirrorsFor(eve)]).toEqual([2, []]);
 });
 
+it('members learn that entries are hidden from them, but not by which filter, whatever hides these', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [list, interns] = [await makePay(), await makeGroup('Interns', eve)];
+  const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'Carl' }] } };
+  await give(list.path, { groupUUID: interns.groupUUID, roleId: 'listUser', entryRestrictions: { filter } });
+  await ask(ada, 'DELETE', interns.path);
+  const filtersFor = async (user: TestUser) =>
+    (await ask(user, 'GET', `${list.path}/accesses`)).narrowed.map(({ entryRestrictions }: any) => entryRestrictions.filter);
+  for (const holder of [await groupOfAll(), { userUUID }]) {
+    await give(`workspaces/${list.workspaceId}`, { ...holder, roleId: 'workspaceUser' });
+    expect([await filtersFor(ada), await filtersFor(eve)]).toEqual([[filter], [{}]]);
+  }
+});
+
 it.each(['leaves', 'is removed from'])('who %s all workspaces and lists does not see what was hidden', async (how) => {
   const { user: eve, userUUID } = await join('Eve');
   const list = await makePay();
