@@ -11,11 +11,12 @@ import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement, makeElement } from '../lists/elementChanges';
 import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
-import { categoryOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from './changes';
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { findMatchingOption } from './matchingOptions';
 import { continueRecurrences } from './recurrence';
+import { isTakenByOne } from './references';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
@@ -122,10 +123,6 @@ export function makeCopies(
     columnsOf: (index) => ({ shortId: newNameOf(entries[index].shortId), ...options.columnsOf?.(index) }),
   });
 }
-
-/** Whether the entries of another list that refer to this one can refer to no second one. */
-const isTakenByOne = ({ elementData: { mirrorElementUUID } }: ListElement) =>
-  Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID })?.elementData.multiple === false;
 
 /** Copies entries within their list, including their places in trees, and what is hidden from a member who copies them. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {

@@ -151,11 +151,17 @@ it('keeps a customer whom the creator of the rule cannot see, and leaves out peo
   const ann = await customers.add('Ann');
   const values = { [`${list.byName.Day.uuid}_date`]: day(0), [customer]: [ann.uuid], [owner]: [ada.id, eve.id, max.id] };
   const entry = await list.add('Order', values);
+  // a customer has one first order only
+  const one = { name: 'First order', elementcategory: 16, elementData: { childListUUID: list.uuid, multiple: false, hasMirror: true } };
+  const [first] = await ask(ada, 'POST', `${customers.path}/elements`, [one]);
+  await ask(ada, 'PUT', `${customers.path}/entries/${ann.uuid}`, { [`${first.uuid}_references`]: [entry.uuid] });
   await ask(ada, 'DELETE', `${list.path}/accesses/${access}`);
   const { id } = await ask(max, 'POST', rulesOf(list, entry), daily);
   const next = await ask(max, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 1 });
   const seen = await ask(ada, 'GET', `${list.path}/entries/${next.id}`);
   expect([seen[customer], seen[owner]]).toEqual([[ann.uuid], [ada.id, max.id]]);
+  const { Ann } = await customers.byTitle();
+  expect(Ann[`${first.uuid}_references`]).toEqual([entry.uuid]);
 });
 
 /** Returns the titles of the occurrences that are not stored yet in the next 15 days, as the calendar shows them. */

@@ -26,6 +26,7 @@ import {
   numberedDates,
   written,
 } from './recurrenceDates';
+import { isTakenByOne } from './references';
 import { isWithheld, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
@@ -150,7 +151,10 @@ export const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
-/** Returns the entry as the next occurrence begins: neither done nor archived, with unchecked steps, and without people who have left. */
+/**
+ * Returns the entry as the next occurrence begins: neither done nor archived, with unchecked steps, and without people who have left and links
+ * that only one entry may have.
+ */
 export function reopened(list: List, entry: StoredEntry): StoredEntry {
   const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
   const checklists = entry.checklists.map((checklist) => ({
@@ -159,11 +163,12 @@ export function reopened(list: List, entry: StoredEntry): StoredEntry {
   }));
   const state = task && { [task.listElementKey]: task.todo ? [task.todo.id] : [] };
   const members = userIdsOf({ listId: list.id });
-  const people = elementsOf(list.id).flatMap((field) => {
+  const changed = elementsOf(list.id).flatMap((field) => {
+    if (isTakenByOne(field)) return toEntryValues(field, { references: [] });
     const persons = isOfCategory('Persons')(field) && getEntryValue(entry, field, 'persons');
     return persons ? toEntryValues(field, { persons: intersection(persons, members) }) : [];
   });
-  return Object.assign({}, entry, ...people, state, { checklists, deprecated_at: null, deprecated_by: null });
+  return Object.assign({}, entry, ...changed, state, { checklists, deprecated_at: null, deprecated_by: null });
 }
 
 /** Returns the values that are copied to the next occurrence. Places in trees are not. */

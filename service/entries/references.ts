@@ -1,7 +1,7 @@
 import { difference, omit, union, uniqBy } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { elementsOf, isOfCategory } from '../lists/elements';
+import { elements, elementsOf, isOfCategory } from '../lists/elements';
 import { elementsReferringTo } from '../lists/references';
 import { getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
@@ -34,6 +34,10 @@ export function mirrorReferences(afters: readonly StoredEntry[], befores: readon
     for (const [target, uuids] of removed) changeMirror(element, target, (held) => difference(held, uuids));
   }
 }
+
+/** Whether the entries of another list that refer to this one can refer to no second one. So its copies refer to none. */
+export const isTakenByOne = ({ elementData: { mirrorElementUUID } }: ListElement) =>
+  Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID })?.elementData.multiple === false;
 
 /** Clears the references of entries, on both sides: all, or those in these fields. */
 export function clearReferences(entries: readonly StoredEntry[], fields?: Readonly<Record<Uuid, unknown>>): void {
