@@ -1,4 +1,4 @@
-import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, zip } from 'lodash-es';
+import { difference, groupBy, isEqual, mapValues, partition, pick, pickBy, sortBy, union, uniqBy, zip } from 'lodash-es';
 import { CODES, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
@@ -10,7 +10,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement, makeElement } from '../lists/elementChanges';
-import { mappable, rememberMapping, type SuggestionsMap } from '../lists/elementMappings';
+import { findHiddenTargets, mappable, rememberMapping, type Side, type SuggestionsMap } from '../lists/elementMappings';
 import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from './changes';
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
@@ -75,8 +75,6 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 
 /* ------------------------------------------------------------------ copying */
 
-type Side = { list: List; grant: Grant };
-
 /** Arranges copies in the same tree as their originals, as far as these were copied. */
 function linkCopies(entries: readonly StoredEntry[], { newNameOf }: IdMapping, trees: readonly FieldPair[]) {
   for (const [from, to] of trees) {
@@ -124,9 +122,12 @@ export function makeCopies(
   });
 }
 
+/** What members copy also fills in fields that are hidden from them. */
+const everythingIn = (grant: Grant): Grant => (grant.isPublic ? grant : { ...grant, elementRestrictions: null });
+
 /** Copies entries within their list, including their places in trees, and what is hidden from a member who copies them. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[]): StoredEntry[] {
-  const everything: Grant = grant.isPublic ? grant : { ...grant, elementRestrictions: null };
+  const everything = everythingIn(grant);
   const [trees, others] = partition(elementsOf(list.id), isOfCategory('Subentries'));
   const fields = others.filter((field) => isVisible(field, everything) && !isTakenByOne(field));
   const held = filesIn(entries, fields);
@@ -158,12 +159,13 @@ export interface Move {
 }
 
 /** Pairs each field of the source list with the field of the target list that receives its values. */
-function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): [ListElement, ListElement][] {
+function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): FieldPair[] {
   const [sources, targets] = [mappable(source.list.id, source.grant), mappable(target.list.id, target.grant)];
+  const hidden = findHiddenTargets(source, target);
   const isGiven = given && Object.keys(given).length > 0;
-  const pairs = Object.entries(isGiven ? given : pairFields(sources, targets, categoryOf)).flatMap(([from, to]) =>
-    to ? [[from, to]] : [],
-  );
+  const leftOut = mapValues(hidden, () => null);
+  const map = isGiven ? given : pairFields(sources, targets, categoryOf, leftOut);
+  const pairs = Object.entries(map).flatMap(([from, to]) => (to ? [[from, to]] : []));
   const find = (elements: readonly ListElement[], uuid: Uuid) => {
     const element = elements.find((candidate) => candidate.uuid === uuid);
     if (!element) throw failure('API_VALIDATION_FAILED', 'A field of the mapping is not there.');
@@ -171,9 +173,10 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
   };
   if (new Set(pairs.map(([, to]) => to)).size < pairs.length)
     throw failure('API_VALIDATION_FAILED', 'A field can take one other field only.');
-  return pairs
-    .map(([from, to]): [ListElement, ListElement] => [find(sources, from), find(targets, to)])
-    .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
+  const isSameKind = ([from, to]: FieldPair) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from);
+  const seen = pairs.map(([from, to]): FieldPair => [find(sources, from), find(targets, to)]).filter(isSameKind);
+  const unseen = sources.flatMap((from): FieldPair[] => (hidden[from.uuid] && !map[from.uuid] ? [[from, hidden[from.uuid]]] : []));
+  return [...seen, ...uniqBy(unseen, ([, to]) => to.uuid)];
 }
 
 /** Pairs the options that these entries use with those of another field. Adds the missing ones there, or restores them if they were removed. */
@@ -278,7 +281,8 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   };
   const keeps = (key: string) => isFile(key) || (!source.grant.isPublic && isKept(key));
   const made = withTotalsAtEnd(() => {
-    const copies = makeCopies(target, entries, pairs, idMapping, { columnsOf, keeps, activity: { changedData } });
+    const options = { columnsOf, keeps, activity: { changedData } };
+    const copies = makeCopies({ list: target.list, grant: everythingIn(target.grant) }, entries, pairs, idMapping, options);
     linkCopies(entries, idMapping, pairTrees(entries, idMapping, source, target));
     if (move.deprecateSourceEntries) {
       takeAlong(source, entries, copies, pairs);

@@ -20,6 +20,7 @@ const share = async (list: TestList, member: TestUser, more = {}) => {
 const suffixes: Record<string, string> = {
   Agent: 'references',
   Customer: 'references',
+  Discount: 'number',
   Owner: 'persons',
   Price: 'number',
   Supplier: 'references',
@@ -34,11 +35,12 @@ it('keeps customers, people and prices that the person who moves or duplicates a
     { name: 'Agent', ...link(customers) },
     { name: 'Owner', elementcategory: 14 },
     { name: 'Price', elementcategory: 2 },
+    { name: 'Discount', elementcategory: 2 },
   ];
   const [orders, done] = [await makeList(ada, fields), await makeList(ada, [...fields, { name: 'Supplier', ...link(suppliers) }])];
   const elementRestrictions = { mode: 'DENY_LIST', elementIds: [orders.byName.Price.id, orders.byName.Agent.id] };
   await share(orders, ben, { elementRestrictions });
-  await share(done, ben);
+  await share(done, ben, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [done.byName.Discount.id] } });
   const access = await share(orders, eve);
   const [ann, bob] = [await customers.add('Ann'), await customers.add('Bob')];
   const read = (list: TestList, { uuid }: any, name: string) =>
@@ -48,6 +50,7 @@ it('keeps customers, people and prices that the person who moves or duplicates a
     [keyOf(orders, 'Agent')]: [bob.uuid],
     [keyOf(orders, 'Owner')]: [eve.id, ben.id],
     [keyOf(orders, 'Price')]: 40,
+    [keyOf(orders, 'Discount')]: 5,
   });
   await ask(ada, 'DELETE', `lists/${orders.id}/accesses/${access}`);
   const listEntryUuids = [order.uuid];
@@ -58,6 +61,8 @@ it('keeps customers, people and prices that the person who moves or duplicates a
   const step = uuid();
   const [moved] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids }, asStep(step));
   expect([await read(done, moved, 'Customer'), await read(done, moved, 'Owner')]).toEqual([[ann.uuid], [eve.id, ben.id]]);
+  // he sees the discount in the first list only, and others in both
+  expect([await read(done, moved, 'Discount'), moved[keyOf(done, 'Discount')]]).toEqual([5, undefined]);
   // what is hidden from him stays in the archive
   expect([await read(done, moved, 'Agent'), await read(orders, order, 'Agent')]).toEqual([[], [bob.uuid]]);
   const { Ann } = await customers.byTitle();
@@ -70,6 +75,13 @@ it('keeps customers, people and prices that the person who moves or duplicates a
   const suggestionsMap = { [orders.byName.Customer.uuid]: done.byName.Supplier.uuid };
   const [wrong] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids: [copy.uuid], suggestionsMap });
   expect(await read(done, wrong, 'Supplier')).toEqual([]);
+
+  // nor does a hidden field take what somebody enters in a list of his own
+  const own = await makeList(ben, [{ name: 'Discount', elementcategory: 2 }]);
+  const entered = await own.add('Order', { [keyOf(own, 'Discount')]: 99 });
+  const move = { listEntryUuids: [entered.uuid] };
+  const [sent] = await ask(ben, 'PUT', `${own.path}/moveToList/${done.id}`, move);
+  expect(await read(done, sent, 'Discount')).toBeNull();
 });
 
 it('gives nobody the people of a list that they see only because it is published', async () => {

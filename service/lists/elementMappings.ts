@@ -1,7 +1,7 @@
-import { omitBy, sortBy } from 'lodash-es';
-import type { ElementMapping, Stamp, Uuid } from '../../src/shared/records';
-import { pairFields } from '../../src/shared/utils/entries/pairFields';
-import type { Grant } from '../access/rights';
+import { mapValues, omitBy, sortBy } from 'lodash-es';
+import type { ElementMapping, List, ListElement, Stamp, Uuid } from '../../src/shared/records';
+import { isTransferable, meanTheSame, pairFields } from '../../src/shared/utils/entries/pairFields';
+import { type Grant, ownerOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { caller } from '../http/caller';
 import { categoryOf, elementsOf, isVisible, toElement } from './elements';
@@ -43,12 +43,37 @@ function findConfirmed(listId: number, targetListId: number) {
   };
 }
 
-export function suggestMapping(source: { id: number; grant: Grant }, target: { id: number; grant: Grant }): ElementMapping {
-  const sourceListElements = mappable(source.id, source.grant);
-  const targetListElements = mappable(target.id, target.grant);
-  const { confirmed, confirmed_at, proposed } = findConfirmed(source.id, target.id);
-  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, proposed);
-  const isConfirmed = (uuid: Uuid) => uuid in confirmed && (confirmed[uuid] || null) === suggestionsMap[uuid];
+/** A list, and what the caller may do and see there. */
+export interface Side {
+  list: List;
+  grant: Grant;
+}
+
+/**
+ * Returns the fields that the caller cannot see in the target list, by the uuids of the source fields that mean the same. They receive the
+ * values all the same, since others work with them there. Both lists must have the same owner: otherwise anybody could fill in hidden fields
+ * from a list of their own.
+ */
+export function findHiddenTargets(source: Side, target: Side): Record<Uuid, ListElement> {
+  const [owner, ownerThere] = [source, target].map(({ list }) => ownerOf(list)?.id);
+  if (source.grant.isPublic || target.grant.isPublic || owner !== ownerThere) return {};
+  const targets = mappable(target.list.id, { ...target.grant, elementRestrictions: null });
+  return Object.fromEntries(
+    mappable(source.list.id, source.grant).flatMap((field) => {
+      const same = targets.filter((other) => isTransferable(categoryOf(field)) && meanTheSame(field, other));
+      return same.length && !same.some((other) => isVisible(other, target.grant)) ? [[field.uuid, same[0]]] : [];
+    }),
+  );
+}
+
+export function suggestMapping(source: Side, target: Side): ElementMapping {
+  const sourceListElements = mappable(source.list.id, source.grant);
+  const targetListElements = mappable(target.list.id, target.grant);
+  const hidden = findHiddenTargets(source, target);
+  const { confirmed, confirmed_at, proposed } = findConfirmed(source.list.id, target.list.id);
+  const chosen = { ...proposed, ...mapValues(hidden, () => null), ...confirmed };
+  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, chosen);
+  const isConfirmed = (uuid: Uuid) => (uuid in confirmed || uuid in hidden) && (confirmed[uuid] || null) === suggestionsMap[uuid];
   return {
     suggestionsMap,
     ...(confirmed_at ? { suggestionsMap_updated_at: confirmed_at } : {}),

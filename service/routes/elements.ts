@@ -280,7 +280,7 @@ export default [
   route('GET /api/v1/lists/:sourceListAllId/elementMappingSuggestions/:targetListAllId', 'list: getListElements', {
     handle({ list, grant, params }) {
       const target = found(lists.find(params.targetListAllId));
-      return suggestMapping({ id: list.id, grant }, { id: target.id, grant: demand('getListElements', 'list', target.id) });
+      return suggestMapping({ list, grant }, { list: target, grant: demand('getListElements', 'list', target.id) });
     },
   }),
 ];
