@@ -1,14 +1,8 @@
-import { randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
-import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 import { releaseNotes } from './activity/releaseNotes';
-import { hashToken } from './auth/secrets';
 import { openDatabase } from './db/database';
-import { databaseFile, engine } from './db/dataFolder';
-import { openedLinks } from './db/tables';
 import { connect } from './testing';
 
 let service: TestService;
@@ -219,13 +213,6 @@ describe('the push socket', () => {
     const statuses = [[open], [other], [closed], [open, closed]].map((lists) => read(lists, headers));
     expect(await Promise.all(statuses)).toEqual([200, 404, 404, 404]);
     expect((await ask('GET', `/api/v1/workspaces/${workspaceId}/lists`, undefined, headers)).body).toMatchObject([{ id: open.id }]);
-
-    // a page that was opened before the update
-    const database = openDatabase(service.folder);
-    database.transaction(() => openedLinks.insert({ listId: open.id, userId: null, visitorId: hashToken('earlier') }));
-    database.close();
-    expect(await read([open], { cookie: 'visitor=earlier' })).toBe(200);
-    expect(await read([other], { cookie: 'visitor=earlier' })).toBe(404);
   });
 });
 
@@ -256,18 +243,4 @@ describe('simulated failures', () => {
     expect(await stored()).toBe(2);
     expect((await change(3)).status).toBe(200);
   });
-});
-
-it('refuses a wrong key for a database of an earlier version, which does not name its own', async () => {
-  const first = await startService({ keep: true });
-  await signUp(first);
-  await first.close();
-  const database = new (engine().DatabaseSync)(databaseFile(first.folder));
-  database.exec('DROP TABLE keys');
-  database.close();
-  const [file, key] = [join(first.folder, 'key'), readFileSync(join(first.folder, 'key'))];
-  writeFileSync(file, randomBytes(key.length));
-  await expect(startService({ folder: first.folder, keep: true })).rejects.toThrow('belongs to another database');
-  writeFileSync(file, key);
-  await (await startService({ folder: first.folder })).close();
 });

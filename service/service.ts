@@ -7,6 +7,7 @@ import { identify } from './auth/identify';
 import { rememberVisit } from './auth/lastSeen';
 import { openDatabase } from './db/database';
 import { explainStartError } from './db/dataFolder';
+import { steps } from './db/migrations/steps';
 import { ListNotRead } from './entries/cachedLists';
 import { readList } from './entries/store';
 import { runStep } from './events';
@@ -71,7 +72,7 @@ const MAXIMAL_WAITS = 30;
 
 /** The request handlers without an HTTP server. The caller passes on the requests and upgrades of its own. */
 export function makeService({ folder, origin, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
-  const database = openDatabase(folder);
+  const { result: database } = runForCaller(visitor, () => openDatabase(folder, steps));
   const sockets = makeSockets((work) => database.transaction(work));
   const switches = makeTestSwitches(sockets);
   const findRoute = makeRouter(withTestSwitches ? [...routes, ...switches.routes] : routes);

@@ -1,7 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { mailedLink, password, request, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { activities } from '../activity/activities';
-import { openDatabase } from '../db/database';
+import { mailedLink, password, request, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, startWith, uuid } from '../testing';
 
 let service: TestService;
@@ -109,21 +107,6 @@ it('while provisioning is off, a deactivated account is activated by removing an
   await ask(ada, 'PUT', `${home}/scim`, { scimIsEnabled: false });
   expect(await addAgain()).toBeUndefined();
   await ask(ada, 'PUT', `${home}/scim`, { scimIsEnabled: true });
-});
-
-it('people whom an earlier version has deactivated are deactivated by the update, and those whom an administrator has removed are not', async () => {
-  const [ida, ron] = [await provision('Ida'), await provision('Ron')];
-  for (const { id } of [ida, ron]) await ask(ada, 'DELETE', `${home}/members/${id}`);
-  const database = openDatabase(service.folder);
-  database.transaction(() => {
-    const [removal] = activities.select("data ->> '$.changedData.userDisplayname' = 'Ida Lee' ORDER BY id DESC");
-    activities.update(removal.id, { userId: null });
-  });
-  database.close();
-  await (await startService({ folder: service.folder, keep: true })).close();
-  expect((await logIn(ida.email)).error?.code).toBe('ACCOUNT_DEACTIVATED');
-  expect((await ida.request('GET', '/api/v1/users/me')).status).toBe(401);
-  expect((await logIn(ron.email)).user).toMatchObject({ id: ron.id });
 });
 
 it('workspaces and closed lists stay for the deactivated members of their group when the owner deletes the account', async () => {

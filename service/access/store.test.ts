@@ -1,9 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { CODES } from '../../src/shared/records';
-import { request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { activities } from '../activity/activities';
-import { openDatabase } from '../db/database';
-import { accesses } from '../db/tables';
+import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, type TestList } from '../testing';
 
 let service: TestService;
@@ -351,43 +347,6 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     expect((await ask(eve, 'GET', workspace)).organizationId).not.toBe(organizationId);
     expect(await codeOf(eve, 'PUT', `${workspace}/organizations/${organizationId}`)).toBe('E3');
   });
-});
-
-it('ends accesses that an earlier version gave to those who left a group, but not those of former owners', async () => {
-  const older = await startService({ keep: true });
-  const [owner, eve, kim, lea] = await Promise.all(['Olga', 'Eve', 'Kim', 'Lea'].map((name) => signUp(older, name)));
-  const list = await makeList(owner, [{ name: 'Salary', elementcategory: 2 }]);
-  await list.add('Carl');
-  await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
-  for (const user of [eve, lea]) await ask(owner, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(owner, user) });
-  await ask(owner, 'POST', `${list.path}/accesses`, { userUUID: await meet(owner, kim), roleId: 'readOnlyListUser' });
-  // Lea is a former owner who may only read now
-  await ask(owner, 'PUT', `${list.path}/owner/${lea.id}`);
-  await ask(lea, 'PUT', `${list.path}/owner/${owner.id}`);
-  const { accesses: held } = await ask(owner, 'GET', `${list.path}/accesses`);
-  await ask(owner, 'PUT', `${list.path}/accesses/${held.find(({ userId }: any) => userId === lea.id).id}`, { roleId: 'readOnlyListUser' });
-
-  const database = openDatabase(older.folder);
-  database.transaction(() => {
-    const place = { created_in: CODES.activityCreatedIn.ORGANIZATION, organizationId: 1 };
-    activities.insert({ ...place, type: CODES.activityTypes.REMOVED_USER_FROM_GROUP } as never);
-    accesses.insert({ listId: list.id, userId: eve.id, ...withoutSalary(list), roleId: 'readOnlyListUser' } as never);
-  });
-  database.close();
-  await older.close();
-
-  const newer = await startService({ folder: older.folder });
-  const now = ({ token }: TestUser): TestUser => ({
-    id: 0,
-    token,
-    request: (method, path, body) => request(newer.url, method, path, body, { authorization: `Bearer ${token}` }),
-  });
-  expect(await Promise.all([eve, kim, lea].map((user) => rightsIn(list, now(user))))).toEqual([
-    'opens, sees entries, writes',
-    'opens, sees entries, sees the salary',
-    'opens, sees entries, sees the salary',
-  ]);
-  await newer.close();
 });
 
 it('a list is copied for everybody again once nothing is hidden from those who can open it', async () => {

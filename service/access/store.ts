@@ -1,6 +1,6 @@
 import { uniq } from 'lodash-es';
 import { showsMore } from '../../src/shared/listRights';
-import { CODES, type List, type ListElement } from '../../src/shared/records';
+import type { List, ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
 import { caller } from '../http/caller';
@@ -125,26 +125,4 @@ export function hideLike(source: ListElement, { id, listId }: ListElement): void
     const changes = changesOf(access);
     if (changes) pushAccess('update', accesses.update(access.id, changes));
   }
-}
-
-const { ADDED_USER_TO_LIST, ...types } = CODES.activityTypes;
-const departures = [
-  types.REMOVED_USER_FROM_GROUP,
-  types.REMOVED_SUBGROUP_FROM_GROUP,
-  types.DEPRECATED_ORGANIZATION_GROUP,
-  types.REMOVED_USER_FROM_ORGANIZATION,
-];
-
-/**
- * An earlier version gave an access of their own to those who left a group, to keep what it had hidden. Nobody gave it, so it ends. Its
- * timestamp is that of the departure. Accesses that somebody has changed since, and those of former owners, are real ones.
- */
-export function endKeptAccesses(): void {
-  const atTheTime = `"created_at" = accesses.data ->> 'created_at'`;
-  const kept = accesses.select(
-    `"userId" IS NOT NULL AND "listId" IS NOT NULL AND data ->> 'updated_at' = data ->> 'created_at'
-      AND EXISTS (SELECT 1 FROM activities WHERE ${atTheTime} AND "type" IN (${departures.join()}))
-      AND NOT EXISTS (SELECT 1 FROM activities WHERE ${atTheTime} AND "type" = ${ADDED_USER_TO_LIST} AND "listId" = accesses."listId")`,
-  );
-  for (const access of kept) endAccess(access);
 }

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { AppType } from '../../src/shared/records';
 import { handoverCookie } from '../../src/shared/signInCookies';
-import { accesses, lists, openedLinks, type Session, sessions, users } from '../db/tables';
+import { accesses, lists, type Session, sessions, users } from '../db/tables';
 import type { Caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { isFromOwnPage } from '../http/ownHost';
@@ -52,13 +52,6 @@ function linkedListIdsOf(request: IncomingMessage): number[] {
   return findLinkedLists([ofPage, ...named].filter(Boolean));
 }
 
-/** Pages of the earlier version name no links. They can stay open for weeks after an update, with a form that is filled in by half. */
-function openedEarlier(request: IncomingMessage, userId = 0): number[] {
-  const token = cookieOf(request, 'visitor');
-  if (!token && !userId) return [];
-  return openedLinks.select('"visitorId" = ? OR "userId" = ?', token ? hashToken(token) : '', userId).map(({ listId }) => listId);
-}
-
 function sessionOf(token: string | null): Session | null {
   const session = token ? sessions.first({ hash: hashToken(token) }) : undefined;
   const hasExpired = session?.expires_at && Date.parse(session.expires_at) < Date.now();
@@ -87,7 +80,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     holder: {
       userId: user?.id ?? null,
       accessId: session?.accessId,
-      linkedListIds: [...linkedListIdsOf(request), ...openedEarlier(request, user?.id)],
+      linkedListIds: linkedListIdsOf(request),
       isDelegated: Boolean(apiKey || session?.clientId),
       ip: ipAddressOf(request),
     },

@@ -5,7 +5,6 @@ import { v4 as createUuid } from 'uuid';
 import type { AllId, ServerPause, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
 import { databaseFile, engine, readKey, StartError } from './dataFolder';
-import { signWith, unsealWith } from './sealing';
 
 /**
  * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so naming a new column is enough
@@ -309,16 +308,9 @@ export function removeWith(column: string, value: Value) {
   }
 }
 
-const PAUSES = '(started TEXT PRIMARY KEY, stopped TEXT NOT NULL) WITHOUT ROWID';
-
 function prepare(database: DatabaseSyncInstance) {
   database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; CREATE TABLE IF NOT EXISTS clock (stamp TEXT NOT NULL)');
-  // older versions of SQLite report an intact table as damaged if its key is not the first column
-  if (database.prepare('PRAGMA table_info(pauses)').get()?.name === 'stopped') {
-    database.exec(`BEGIN; ALTER TABLE pauses RENAME TO earlier; CREATE TABLE pauses ${PAUSES};
-      INSERT INTO pauses SELECT started, stopped FROM earlier; DROP TABLE earlier; COMMIT`);
-  }
-  database.exec(`CREATE TABLE IF NOT EXISTS pauses ${PAUSES}`);
+  database.exec('CREATE TABLE IF NOT EXISTS pauses (started TEXT PRIMARY KEY, stopped TEXT NOT NULL) WITHOUT ROWID');
   database.exec('CREATE TABLE IF NOT EXISTS contents (id INTEGER PRIMARY KEY AUTOINCREMENT, bytes BLOB NOT NULL)');
   database.exec(
     'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
@@ -349,50 +341,45 @@ function prepare(database: DatabaseSyncInstance) {
   }
 }
 
-/** Whether what was encrypted or signed in a database of an earlier version, which does not name its key, was so with another key. */
-function usesOtherKey(database: DatabaseSyncInstance, key: Buffer): boolean {
-  const read = (table: string, columns: string) =>
-    database.prepare('SELECT name FROM sqlite_master WHERE name = ?').get(table)
-      ? database.prepare(`SELECT ${columns} FROM "${table}" ORDER BY id DESC LIMIT 1000`).all()
-      : [];
-  const opens = (text: string) => {
-    try {
-      return unsealWith(key, text) !== undefined;
-    } catch {
-      return false;
-    }
-  };
-  const sealed = [read('users', "data ->> 'sealedApiKey' AS text"), read('organizations', "data ->> 'sealedScimSecret' AS text")];
-  const proofs = [
-    ...sealed.flat().flatMap(({ text }) => (text ? [opens(text)] : [])),
-    ...read('mails', "data ->> 'to' AS email, data ->> 'link' AS link").flatMap(({ email, link }) => {
-      const [, timestamp, hash] = /\/emails\/verify\/\w+\/(\d+)\/([\w-]+)/.exec(link ?? '') ?? [];
-      return hash ? [signWith(key, ['verify', email, timestamp]) === hash] : [];
-    }),
-  ];
-  return proofs.length > 0 && !proofs.includes(true);
-}
+/** Converts stored data to the form that the rest of the code expects. */
+export type Step = (database: DatabaseSyncInstance) => void;
 
-/** A database that was copied into the folder of another one needs the key of its own folder. */
-function checkKey(database: DatabaseSyncInstance, key: Buffer) {
-  database.exec('CREATE TABLE IF NOT EXISTS keys (hash TEXT NOT NULL)');
-  const hash = createHash('sha256').update(key).digest('hex');
-  const stored = database.prepare('SELECT hash FROM keys').get()?.hash;
-  const isOther = stored ? stored !== hash : usesOtherKey(database, key);
-  if (!stored && !isOther) database.prepare('INSERT INTO keys VALUES (?)').run(hash);
-  if (isOther) {
-    throw new StartError('The file "key" belongs to another database. Copy it from the backup or folder that the database comes from.');
+export const wrongKey = () =>
+  new StartError('The file "key" belongs to another database. Copy it from the backup or folder that the database comes from.');
+
+export const hashKey = (key: Buffer) => createHash('sha256').update(key).digest('hex');
+
+/** Sets up a new database, and refuses one that this server cannot use. Returns the version of its data, which is the number of steps taken. */
+function begin(database: DatabaseSyncInstance, key: Buffer, newest: number): number {
+  const hasTable = (name: string) => database.prepare('SELECT count(*) AS count FROM sqlite_master WHERE name LIKE ?').get(name).count > 0;
+  const hash = hashKey(key);
+  if (!hasTable('%')) {
+    database.exec(
+      `BEGIN; CREATE TABLE keys (hash TEXT NOT NULL); INSERT INTO keys VALUES ('${hash}'); PRAGMA user_version = ${newest}; COMMIT`,
+    );
   }
+  // a database that was copied into the folder of another one needs the key of its own folder
+  if (hasTable('keys') && (database.prepare('SELECT hash FROM keys').get()?.hash ?? hash) !== hash) throw wrongKey();
+  const version: number = database.prepare('PRAGMA user_version').get().user_version;
+  if (newest && version > newest) {
+    throw new StartError(
+      `It needs a newer server, which knows version ${version} of the data. This one knows version ${newest}. Start the newer server again, or restore a backup from before the update.`,
+    );
+  }
+  return version;
 }
 
-/** Opens the database of that folder with all declared tables. */
-export function openDatabase(folder: string): Database {
+/**
+ * Opens the database of that folder with all declared tables, and runs the steps that it has not taken yet. Without steps, its data is left as
+ * it is, for tests that look into it.
+ */
+export function openDatabase(folder: string, steps: readonly Step[] = []): Database {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const key = readKey(folder);
   const database = new (engine().DatabaseSync)(databaseFile(folder));
   // wait for other programs that lock the database for a moment, such as tools for backups
   database.exec('PRAGMA busy_timeout = 1000');
-  checkKey(database, key);
+  const version = begin(database, key, steps.length);
   prepare(database);
 
   const statements = new Map<string, StatementSyncInstance>();
@@ -454,5 +441,14 @@ export function openDatabase(folder: string): Database {
       database.close();
     },
   };
+  for (const [index, step] of steps.entries()) {
+    if (index < version) continue;
+    self.transaction(() => {
+      step(database);
+      database.exec(`PRAGMA user_version = ${index + 1}`);
+      // steps write with SQL, so nothing else tells that computed values are outdated, and that the timestamp is taken
+      for (const [name, before] of self.versions) self.versions.set(name, before + 1);
+    });
+  }
   return self;
 }

@@ -43,8 +43,6 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   successorId?: number;
   /** When the name, the picture or anything else that others see was last changed. */
   profile_updated_at?: Stamp;
-  /** The task edition has given the user a list for tasks, or found one. */
-  hadInbox?: boolean;
   created_at: Stamp;
   updated_at: Stamp;
   deprecated_at: Stamp | null;
@@ -96,10 +94,6 @@ export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
   columns: ['uuid', 'shortId', 'organizationId', 'deprecated_at'],
 });
 export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
-/** What an earlier version stored about published lists: the users, and the browsers with this cookie, that had opened their links. */
-export const openedLinks = table<{ id: number; listId: number; userId: number | null; visitorId: string | null }>('openedLinks', {
-  columns: ['userId', 'visitorId'],
-});
 /** The fields of lists. */
 export const elements = table<ListElement>('elements', {
   columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],

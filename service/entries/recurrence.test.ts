@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { password, request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { reminders } from '../activity/reminders';
+import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { addFile, ask, asStep, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
 import { recurrenceRules } from './recurrence';
@@ -309,43 +308,6 @@ it('creates entries in time for the default reminders, which users with their ow
     ['1 week', '1 week'],
     ['1 day', '1 day', '1 day'],
   ]);
-});
-
-it('continues recurrences from before an update, unless all their entries were archived by then', async () => {
-  const former = await startService({ keep: true });
-  const max = await signUp(former, 'Max');
-  const list = await makeList(max, [{ name: 'Day', elementcategory: 4 }]);
-  const place = { listId: list.id, elementId: list.byName.Day.id };
-  const start = async (title: string) => {
-    const entry = await list.add(title, { [`${list.byName.Day.uuid}_date`]: day(2) });
-    const reminder = { uuid: uuid(), ...place, entryId: entry.id, offset: '1 day' };
-    await ask(max, 'POST', 'users/me/reminders', { reminders: [reminder] });
-    const { id } = await ask(max, 'POST', rulesOf(list, entry), { ...daily, frequency: 'weekly', count: 3 });
-    return { entry, id };
-  };
-  const [going, ended] = [await start('Water'), await start('Rent')];
-  const second = await ask(max, 'POST', `${list.path}/recurrence/rules/${going.id}/occurrences`, { sequence: 1 });
-  await ask(max, 'DELETE', `${list.path}/entries/${ended.entry.uuid}`);
-  await former.close();
-  const database = openDatabase(former.folder);
-  database.transaction(() => {
-    for (const { id } of [going, ended]) recurrenceRules.update(id, { isPaused: undefined });
-    // as if the second entry had come in its turn
-    recurrenceRules.update(going.id, { nextSequence: 2 });
-    for (const { id } of reminders.where({ entryId: second.id })) reminders.remove(id);
-  });
-  database.close();
-
-  const updated = await startService({ folder: former.folder });
-  const authorization = `Bearer ${max.token}`;
-  const user: TestUser = { ...max, request: (method, path, body) => request(updated.url, method, path, body, { authorization }) };
-  expect(await readComing(user, list)).toEqual([]);
-  expect((await ask(user, 'GET', 'users/me/reminders')).map(({ entryId }: any) => entryId)).toEqual([going.entry.id, second.id]);
-  const path = `${list.path}/entries/${ended.entry.uuid}`;
-  await ask(user, 'PUT', `${path}/restore`);
-  await ask(user, 'DELETE', path);
-  expect(await readComing(user, list)).toEqual(['Rent']);
-  await updated.close();
 });
 
 it('rejects invalid rules, and those of other users', async () => {

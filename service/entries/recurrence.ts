@@ -47,13 +47,11 @@ export interface StoredRule extends RecurrenceRule {
    * these before their day.
    */
   released: number[];
-  /** The id of the newest entry, if it was moved to another list. The recurrence went with it, and returns if it is restored. */
-  leftWith?: number;
   /**
-   * Archiving all entries once ended a recurrence. Those that had ended in this way go on when one of their entries is restored. Missing
-   * until the first start of a server that knows this.
+   * The id of the newest entry, while the recurrence waits until that is restored. Usually the entry was moved to another list, and the
+   * recurrence went with it.
    */
-  isPaused?: boolean;
+  leftWith?: number;
 }
 
 export const recurrenceRules = table<StoredRule>('recurrenceRules', {
@@ -67,7 +65,6 @@ export const toRule = ({
   nextSequence: ___,
   released: ____,
   leftWith: _____,
-  isPaused: ______,
   ...rule
 }: StoredRule): RecurrenceRule => rule;
 
@@ -126,7 +123,7 @@ const newestWithDate = ({ elementId }: StoredRule, entries: readonly StoredEntry
  * done. A task that recurs on completion has to be there to be completed.
  */
 export function modelOf(rule: StoredRule): StoredEntry | undefined {
-  if (rule.leftWith || rule.isPaused) return undefined;
+  if (rule.leftWith) return undefined;
   const regular = regularOccurrencesOf(rule);
   return rule.type === types.task ? regular.findLast(isLive) : newestWithDate(rule, regular);
 }
@@ -229,7 +226,7 @@ function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
 }
 
 /** Plans the next occurrence again, after something has changed that decides when its entry is created. */
-function planAgain(rule: StoredRule): void {
+export function planAgain(rule: StoredRule): void {
   const { id, nextSequence, nextAt, updated_at } = rule;
   const planned = next(rule, nextSequence);
   if (planned.nextAt !== nextAt) recurrenceRules.update(id, { ...planned, updated_at });
@@ -252,7 +249,6 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
     nextSequence: 1,
     nextAt: null,
     released: [],
-    isPaused: false,
   });
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
   // skip occurrences that are already in the past; a day without a time lasts until midnight
@@ -351,15 +347,13 @@ taskToggled.listen(followTask);
 
 /* ----------------------------------------------------------- following the entries */
 
-/** A recurrence that has left with an entry, or has waited for one, goes on when the entry is restored. */
+/** A recurrence that has left with an entry goes on when the entry is restored. */
 entryWritten.listen((entry, before) => {
   const rule = before?.deprecated_at && !entry.deprecated_at ? recurrenceRules.get(entry.occurrence?.ruleId) : undefined;
-  if (!rule || rule.deprecated_at) return;
-  const returns = rule.leftWith === entry.id;
-  if (!rule.isPaused && !returns) return;
-  planAgain(recurrenceRules.update(rule.id, { isPaused: false, ...(returns && { leftWith: undefined }) }));
+  if (!rule || rule.deprecated_at || rule.leftWith !== entry.id) return;
+  planAgain(recurrenceRules.update(rule.id, { leftWith: undefined }));
   // if the move was undone, the copy in the other list has been archived
-  const copy = returns ? getEntry(before?.movedTo) : undefined;
+  const copy = getEntry(before?.movedTo);
   if (copy?.deprecated_at && copy.occurrence) recurrenceRules.update(copy.occurrence.ruleId, { leftWith: copy.id });
 });
 
@@ -387,16 +381,3 @@ timezoneChanged.listen((userId) => {
   const elementIds = [...reminders.where({ userId }), ...reminderTemplates.where({ userId })].flatMap(({ elementId }) => elementId ?? []);
   for (const rule of recurrenceRules.where({ elementId: uniq(elementIds), deprecated_at: null })) planAgain(rule);
 });
-
-/** Prepares the rules that were stored before reminders were repeated, and before recurrences survived the archiving of their entries. */
-export function prepareEarlierRules(): void {
-  for (const rule of recurrenceRules.select(`"deprecated_at" IS NULL AND data ->> '$.isPaused' IS NULL`)) {
-    const { id, updated_at } = rule;
-    const held = occurrencesOf(rule);
-    const leftWith = getEntry(rule.leftWith)?.deprecated_at ? rule.leftWith : undefined;
-    const changed = recurrenceRules.update(id, { isPaused: rule.type === types.auto && !held.some(isLive), leftWith, updated_at });
-    const model = modelOf(changed);
-    if (model && held[0].occurrence?.sequence === 0 && model.id !== held[0].id) repeatReminders(held[0], model, rule.elementId, now());
-    planAgain(changed);
-  }
-}

@@ -69,8 +69,8 @@ interface Step extends Removal {
    * same ancestor, are only undone together.
    */
   added: { id: number; family: Uuid; content: string }[];
-  /** In order. Steps from before an update of the server hold only one. */
-  values?: ValueChanges | ValueChanges[];
+  /** In order. */
+  values?: ValueChanges[];
   /** Users who began to follow an entry when the step assigned them to it. */
   followers?: { userId: number; listId: number; listEntryId: number }[];
 }
@@ -197,7 +197,7 @@ export function rememberValues(list: List, element: ListElement, keys: readonly 
   });
   const entries = changed.map(({ entry, before, after }) => ({ id: entry.id, before, after }));
   const { done } = notes();
-  Object.assign(done, { listId: list.id, values: [done.values ?? [], { elementId: element.id, entries }].flat() });
+  Object.assign(done, { listId: list.id, values: [...(done.values ?? []), { elementId: element.id, entries }] });
   return changed;
 }
 
@@ -411,7 +411,7 @@ export function undoStep(list: List, grant: Grant, undone: string): UndoneStep['
   // entries that were moved back and forth are in either list, and copies may be in another one
   if (step && !step.values) return describeKept(withTotalsAtEnd(() => exchangeBack(step)));
   const fields = new Set(elementsOf(list.id).map(({ id }) => id));
-  const changes = (step ? [step.values ?? []].flat() : findToggledTasks(list, undone)).filter(({ elementId }) => fields.has(elementId));
+  const changes = (step?.values ?? findToggledTasks(list, undone)).filter(({ elementId }) => fields.has(elementId));
   if (!changes.length) throw failure('NOT_FOUND');
   demand('updateListEntries', 'list', list.id);
   return describeKept(uniq(changes.reverse().flatMap((change) => changeBack(list, grant, change))));

@@ -114,32 +114,10 @@ export function referrersOf(entries: readonly StoredEntry[], element: ListElemen
 const workOut = (entry: Values, listId: number) =>
   workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
 
-/** Returns the results of an entry's formulas, or undefined if they are already stored. */
-function findNewResults(entry: StoredEntry): Record<string, unknown> | undefined {
-  const values = workOut(entry, entry.listId);
-  return Object.entries(values).some(([key, value]) => (entry[key] ?? null) !== value) ? values : undefined;
-}
-
 /** Recomputes an entry's formulas, and stores the results if they have changed. */
 export function refreshFormulas(entry: StoredEntry): void {
-  const values = findNewResults(entry);
-  if (values) writeEntry(entry.id, values);
-}
-
-/** Returns the next entries of a list, by id, in which one of these numbers has more than six decimals. */
-export function findWithFractions(listId: number, keys: readonly string[], after: number, limit: number): StoredEntry[] {
-  const condition = `"listId" = ? AND id > ? AND EXISTS (SELECT 1 FROM json_each(data) AS given WHERE given.type = 'real'
-    AND given.value <> round(given.value, 6) AND given.key IN (SELECT value FROM json_each(?))) ORDER BY id LIMIT ?`;
-  return entries.select(condition, listId, after, JSON.stringify(keys), limit);
-}
-
-/** Like `refreshFormulas`, but the entry keeps its timestamp, and nobody is notified. Returns whether a result has changed. */
-export function recomputeQuietly(entry: StoredEntry): boolean {
-  const values = findNewResults(entry);
-  if (!values) return false;
-  const version = entries.version();
-  keepInStep(version, [entries.update(entry.id, { ...values, updated_at: entry.updated_at })]);
-  return true;
+  const values = workOut(entry, entry.listId);
+  if (Object.entries(values).some(([key, value]) => (entry[key] ?? null) !== value)) writeEntry(entry.id, values);
 }
 
 const MAXIMAL_STEPS = 200;
@@ -277,19 +255,6 @@ function redirectMoved({ id, movedTo, movedFields = {} }: StoredEntry): void {
 export function redirectMovedTo(listId: number): void {
   const ids = entries.select('"listId" = ? AND id IN (SELECT "movedTo" FROM "entries")', listId).map(({ id }) => id);
   for (const id of ids) redirectMoved(found(getEntry(id)));
-}
-
-/** For entries that were moved when only the one in the other list named its origin. */
-export function linkEarlierMoves(): void {
-  const left = entries.select(`"deprecated_at" IS NOT NULL AND "movedTo" IS NULL AND data ->> '$.isMoved'`);
-  if (!left.length) return;
-  const pairs = `json_group_object(data ->> '$.originData.id', id)`;
-  const idByOrigin = JSON.parse(entries.value<string>(pairs, `data ->> '$.originData.isListEntryDeprecated'`));
-  for (const { id, originData } of left) {
-    // after an undo, the entry is where it came from
-    const movedTo = getEntry(idByOrigin[id] ?? originData?.id)?.id;
-    entries.update(id, { movedTo, isMoved: movedTo !== undefined });
-  }
 }
 
 export function deleteEntry(entry: StoredEntry): void {

@@ -4,9 +4,8 @@ import { CODES, type ListElement } from '../../src/shared/records';
 import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { request, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
-import { lists, organizations, workspaces } from '../db/tables';
+import { organizations, workspaces } from '../db/tables';
 import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
-import { nameLinkHolders } from './linkSecrets';
 
 it('returns dated entries as a calendar to everybody with the current link', async () => {
   const [service, ada] = await startWith('Ada');
@@ -206,19 +205,5 @@ describe('the hashes of a list', () => {
     // the server keeps computed rights until it changes something itself
     await ask(bob, 'POST', 'workspaces', { name: 'Other' });
     expect(await read('feedHash')).toBe(404);
-  });
-
-  it('that all members once shared work until one of them may not use them any more', async () => {
-    const { ada, bob, list, links, accessPath, hashesOf, read, send, changeDatabase } = await shareWithLinks();
-    changeDatabase(() => {
-      lists.update(list.id, { settings: links });
-      nameLinkHolders();
-    });
-    const personal = await hashesOf(ada);
-    expect([await read('feedHash'), await send(ada, 'mailHash'), await send(bob, 'mailHash')]).toEqual([200, 200, 200]);
-
-    await ask(ada, 'DELETE', accessPath);
-    expect([await read('feedHash'), await send(ada, 'mailHash')]).toEqual([404, 404]);
-    expect([await read(personal.feed), await send(ada, personal.mail)]).toEqual([200, 200]);
   });
 });

@@ -12,9 +12,9 @@ interface StoredMapping {
   id: number;
   listId: number;
   targetListId: number;
-  /** Missing for visitors, and in mappings from the time when all users shared one. */
+  /** Missing for visitors. */
   userId?: number;
-  /** Contains only fields that users were asked about, unless `confirmed_at` is missing: older moves did not ask. */
+  /** Contains only fields that users were asked about. */
   suggestionsMap: SuggestionsMap;
   confirmed_at?: Stamp;
   updated_at: Stamp;
@@ -31,7 +31,7 @@ export const mappable = (listId: number, grant: Grant) =>
 
 /** Returns what the caller has confirmed, and what others have confirmed last, which is only proposed. */
 function findConfirmed(listId: number, targetListId: number) {
-  const known = sortBy(mappings.where({ listId, targetListId }), 'confirmed_at').filter(({ confirmed_at }) => confirmed_at);
+  const known = sortBy(mappings.where({ listId, targetListId }), 'confirmed_at');
   const own = known.find(({ userId }) => userId && userId === caller().user?.id);
   const confirmed = own?.suggestionsMap ?? {};
   const taken = new Set(Object.values(confirmed));
@@ -87,9 +87,7 @@ export function suggestMapping(source: Side, target: Side): ElementMapping {
 export function rememberMapping(listId: number, targetListId: number, confirmed: SuggestionsMap | null): void {
   const userId = caller().user?.id;
   const known = mappings.where({ listId, targetListId }).find((mapping) => mapping.userId === userId);
-  const changes = confirmed
-    ? { suggestionsMap: { ...(known?.confirmed_at && known.suggestionsMap), ...confirmed }, confirmed_at: now() }
-    : {};
+  const changes = confirmed ? { suggestionsMap: { ...known?.suggestionsMap, ...confirmed }, confirmed_at: now() } : {};
   if (known) mappings.update(known.id, changes);
   else mappings.insert({ listId, targetListId, userId, suggestionsMap: {}, updated_at: now(), ...changes });
 }

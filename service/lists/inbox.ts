@@ -1,7 +1,7 @@
 import type { ResourceTag } from '../../src/shared/records';
 import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { may } from '../access/rights';
-import { type StoredUser, users } from '../db/tables';
+import type { StoredUser } from '../db/tables';
 import { caller, queuePush, runForCaller } from '../http/caller';
 import { defaultName } from './defaultNames';
 import { makeList } from './lists';
@@ -30,11 +30,4 @@ export function makeInbox(user: StoredUser): void {
     makeList(workspace, { name: defaultName('Inbox'), resourceTags: owned('inbox') });
   });
   pushes.forEach(queuePush);
-  users.update(user.id, { hadInbox: true });
-}
-
-/** In an earlier version, the edition began without a list. */
-export function makeMissingInboxes(): void {
-  const usesEdition = `EXISTS (SELECT 1 FROM json_each(users.data, '$.appInstances') WHERE value ->> 'appType' = '${appType}')`;
-  users.select(`data ->> 'deprecated_at' IS NULL AND data ->> 'hadInbox' IS NULL AND ${usesEdition}`).forEach(makeInbox);
 }

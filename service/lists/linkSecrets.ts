@@ -1,8 +1,6 @@
 import type { Access, List, ListSettings } from '../../src/shared/records';
-import { userIdsOf } from '../access/accesses';
 import { type Grant, grantOf, type Holder, isActive, may } from '../access/rights';
 import { hashToken, sign } from '../auth/secrets';
-import { lists, users } from '../db/tables';
 import { isWithheld } from '../entries/responses';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
@@ -17,10 +15,10 @@ const neededRights = {
 };
 type LinkKey = keyof typeof neededRights;
 type Link = NonNullable<ListSettings[LinkKey]>;
-const linkKeys = Object.keys(neededRights) as LinkKey[];
+export const linkKeys = Object.keys(neededRights) as LinkKey[];
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails|entryRestrictions)":\{/;
 
-function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
+export function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
   const grant = !holder.accessId && isActive(holder.userId) && grantOf(holder, 'list', listId);
   return Boolean(grant && !grant.isPublic && neededRights[key](grant));
 }
@@ -61,20 +59,6 @@ export function withLinkHolders(list: List | null, changes: ListSettings): ListS
     return [[key, { ...given, ...(isSame ? { hash: stored.hash, userIds: stored.userIds } : { userIds: userId ? [userId] : [] }) }]];
   });
   return { ...changes, ...Object.fromEntries(kept) };
-}
-
-/** For hashes that were stored when all members had the same one. */
-export function nameLinkHolders(): void {
-  for (const list of lists.select("data ->> '$.settings.iCalLink.hash' IS NOT NULL OR data ->> '$.settings.emails.hash' IS NOT NULL")) {
-    const old = linkKeys.filter((key) => list.settings?.[key]?.hash && !list.settings[key].userIds);
-    if (!old.length) continue;
-    const members = userIdsOf({ listId: list.id }).filter((id) => users.get(id)?.registered_at);
-    const named = old.map((key) => [
-      key,
-      { ...list.settings![key], userIds: members.filter((userId) => mayUse({ userId }, list.id, key)) },
-    ]);
-    lists.update(list.id, { settings: { ...list.settings, ...Object.fromEntries(named) } });
-  }
 }
 
 function settingsFor(holder: Holder, list: List, settings: ListSettings): ListSettings {

@@ -1,37 +1,20 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { CODES, type ListElement, type WorkspaceWithLists } from '../../src/shared/records';
-import { request, type TestUser } from '../../tests/fixtures/api';
-import { signUp, startService, type TestService } from '../../tests/fixtures/service';
-import { openDatabase } from '../db/database';
-import { users } from '../db/tables';
 import { ask, startWith } from '../testing';
 
 const inQuillory = { 'tavrin-app-type': 'quillory' };
 const tagOf = ({ resourceTags }: Pick<ListElement, 'resourceTags'>) => resourceTags[0]?.tag;
 
-it('gives users of the task edition one list for tasks, also those who have had the edition before', async () => {
-  const service = await startService({ keep: true });
-  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
-  const readTags = async ({ token }: TestUser, { url }: TestService) => {
-    const { body } = await request(url, 'GET', '/api/v1/users/me/workspacesWithLists', undefined, { authorization: `Bearer ${token}` });
-    return (body as WorkspaceWithLists[]).map((workspace) => [tagOf(workspace), ...workspace.lists.map(tagOf)]);
+it('gives users of the task edition one list for tasks', async () => {
+  const [service, ada] = await startWith('Ada');
+  onTestFinished(() => service.close());
+  const readTags = async () => {
+    const workspaces: WorkspaceWithLists[] = await ask(ada, 'GET', 'users/me/workspacesWithLists');
+    return workspaces.map((workspace) => [tagOf(workspace), ...workspace.lists.map(tagOf)]);
   };
-  for (const user of [ada, ben]) await ask(user, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
-  const begins = [['defaultFolder', 'inbox']];
-  expect(await readTags(ada, service)).toEqual(begins);
-
-  // Ada does without her list, and Ben's account is from an earlier version
-  for (const user of [ada, ben]) {
-    const [workspace] = await ask(user, 'GET', 'users/me/workspacesWithLists');
-    await ask(user, 'DELETE', `workspaces/${workspace.id}`);
-  }
-  await service.close();
-  const database = openDatabase(service.folder);
-  database.transaction(() => users.update(ben.id, { hadInbox: undefined }));
-  database.close();
-  const updated = await startService({ folder: service.folder });
-  expect([await readTags(ada, updated), await readTags(ben, updated)]).toEqual([[], begins]);
-  await updated.close();
+  await ask(ada, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+  await ask(ada, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+  expect(await readTags()).toEqual([['defaultFolder', 'inbox']]);
 });
 
 it('creates one notebook at installation, whose lists of pages share a list of tasks', async () => {

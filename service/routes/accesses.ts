@@ -30,7 +30,6 @@ import {
   takeAlong,
   transfer,
 } from '../access/sharing';
-import { endKeptAccesses } from '../access/store';
 import { demandOwnSession } from '../auth/accounts';
 import { toUser } from '../auth/people';
 import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
@@ -73,8 +72,6 @@ const peopleOf = (place: Shared) => {
 
 const mayRemoveAccesses = holdsInOrganization('deprecateOrganizationResourceAccess');
 const mayTransfer = holdsInOrganization('transferOwnershipOfOrganizationResource');
-
-export { endKeptAccesses as seed };
 
 export default [
   route('GET /api/v1/users/me/accesses', 'user', { handle: ({ user }) => accessesOf(user.id).map(toOwnAccess) }),

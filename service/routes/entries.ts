@@ -20,7 +20,6 @@ import {
   removeEntries,
   restoreEntries,
 } from '../entries/changes';
-import { computeEarlierResults, queueEarlierResults } from '../entries/earlierResults';
 import { mergeChecklists } from '../entries/mergeChecklists';
 import { changeWhereMoved } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
@@ -73,9 +72,6 @@ function restore(list: List, grant: Grant, id: string) {
   if (entry.deprecated_at) recordActivity({ type: activityTypes.RESTORED_AT, list, entry: getEntry(entry.id) });
   return toEntryChange(list, grant, entry.id);
 }
-
-export const seed = queueEarlierResults;
-export const due = computeEarlierResults;
 
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {

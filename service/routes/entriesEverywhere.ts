@@ -8,7 +8,7 @@ import { linkTo } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
 import { virtualOccurrences } from '../entries/recurrenceForecast';
 import { visibleOf } from '../entries/responses';
-import { findMoved, linkEarlierMoves } from '../entries/store';
+import { findMoved } from '../entries/store';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';
 import {
@@ -65,8 +65,6 @@ function demandShortSpan({ dateFrom, dateTo }: { dateFrom: string; dateTo: strin
   const days = (Date.parse(dateTo) - Date.parse(dateFrom)) / (24 * 60 * 60 * 1000);
   if (days > 3660) throw failure('API_VALIDATION_FAILED', 'A calendar spans ten years at most.');
 }
-
-export const seed = linkEarlierMoves;
 
 export default [
   route('GET /api/v1/entries/:entryAllId/moved', 'public', {

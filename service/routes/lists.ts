@@ -5,7 +5,7 @@ import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { publicRoles, publishList, unpublishList } from '../access/sharing';
 import { activityStamps } from '../activity/activityPages';
 import { demandOwnSession } from '../auth/accounts';
-import { accesses, lists, openedLinks, workspaces } from '../db/tables';
+import { accesses, lists, workspaces } from '../db/tables';
 import { countEntries } from '../entries/responses';
 import { backgrounds, maySeeBackground } from '../files/backgrounds';
 import { deleteFile, storeImage } from '../files/files';
@@ -17,7 +17,6 @@ import { route } from '../http/route';
 import { changeDescribed } from '../lists/descriptions';
 import { newElement } from '../lists/elementChanges';
 import { lastTargetOf } from '../lists/elementMappings';
-import { nameLinkHolders } from '../lists/linkSecrets';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
@@ -35,13 +34,6 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   const all = known ? list.resourceTags : [...list.resourceTags, defaultTag('list', appType)];
   const owner = all.findIndex((tag) => tag.appType === appType);
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
-}
-
-export function seed(): void {
-  const monthAgo = new Date(Date.now() - 30 * 24 * 60 * 60 * 1000).toISOString();
-  // by now, nobody has a page of the earlier version open in which a list was opened before
-  for (const { id } of openedLinks.select("data ->> 'created_at' < ?", monthAgo)) openedLinks.remove(id);
-  nameLinkHolders();
 }
 
 export default [

@@ -11,7 +11,6 @@ import {
   makeOccurrence,
   makeRule,
   modelOf,
-  prepareEarlierRules,
   recurrenceRules,
   toRule,
   visibleRules,
@@ -67,8 +66,6 @@ const rule: Check<GivenRule> = (value, name) => {
   const present = Object.fromEntries(Object.entries({ until, count, ...given }).filter(([, member]) => member != null));
   return { ...present, type, dateTimeStart, timezone: timezone ?? 'UTC' } as GivenRule;
 };
-
-export const seed = prepareEarlierRules;
 
 /** Runs every second, also without a request. */
 export const due = makeDueOccurrences;

@@ -1,8 +1,6 @@
 /** The part of SCIM 2.0 (RFC 7644) that finds, creates, renames and deactivates the users whom an organization manages. */
-import { CODES } from '../../src/shared/records';
 import { changeManaged, findManaged, provisionUser, setActive } from '../access/organizations';
-import { activities } from '../activity/activities';
-import { endSessions, findAccountOf, initialsOf, normalizeEmail, primaryEmailOf } from '../auth/accounts';
+import { findAccountOf, initialsOf, normalizeEmail, primaryEmailOf } from '../auth/accounts';
 import { hashToken, unseal } from '../auth/secrets';
 import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
 import { caller } from '../http/caller';
@@ -41,26 +39,6 @@ function parseFilter(filter: string): string {
   const [, userName] = /^\s*userName\s+eq\s+"([^"\\]*)"\s*$/i.exec(filter) ?? [];
   if (userName === undefined) throw failure('API_VALIDATION_FAILED', '"filter" must be: userName eq "…".');
   return userName.toLowerCase();
-}
-
-/**
- * An earlier version only took the role of people whom an identity provider deactivated, and they could still sign in. If somebody else has
- * removed a member, the activity names that person.
- */
-export function seed(): void {
-  const removed = users.select(
-    `data ->> 'deprecated_at' IS NULL AND data ->> 'deactivated_at' IS NULL AND "organizationId" IS NOT NULL AND NOT EXISTS
-      (SELECT 1 FROM accesses WHERE accesses."userId" = users.id AND accesses."organizationId" = users."organizationId")`,
-  );
-  for (const { id, organizationId, fullname } of removed) {
-    const [removal] = activities.select(
-      `"organizationId" = ? AND "type" = ? AND data ->> '$.changedData.userDisplayname' = ? ORDER BY id DESC LIMIT 1`,
-      ...[organizationId, CODES.activityTypes.REMOVED_USER_FROM_ORGANIZATION, fullname],
-    );
-    if (!removal || removal.userId) continue;
-    users.update(id, { deactivated_at: removal.created_at });
-    endSessions(id);
-  }
 }
 
 export default [

@@ -43,7 +43,7 @@ import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, re
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
 import { translate } from '../http/translate';
-import { makeInbox, makeMissingInboxes } from '../lists/inbox';
+import { makeInbox } from '../lists/inbox';
 import { makeFirstNotebook } from '../lists/notebooks';
 
 const recentLists = table<{ id: number; userId: number; listId: number }>('recentLists', { columns: ['userId', 'listId'] });
@@ -136,10 +136,7 @@ function personalData(user: StoredUser) {
   };
 }
 
-export function seed(): void {
-  seedDemo();
-  makeMissingInboxes();
-}
+export { seedDemo as seed };
 
 export default [
   route('GET /api/v1/users/me', 'user', { handle: ({ user }) => toCurrentUser(user.id) }),

@@ -4,7 +4,6 @@ import type { Permission } from '../../src/shared/roles';
 import { type Grant, grantOf } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
 import { accesses, lists } from '../db/tables';
-import { hasCorrectedResults } from '../entries/earlierResults';
 import { withheldFromFormulas } from '../entries/formulaValues';
 import { recurrenceRules } from '../entries/recurrence';
 import { countEntries } from '../entries/responses';
@@ -45,13 +44,11 @@ const withheldReferences = (listId: number): unknown[] =>
     });
 
 /**
- * Changes whenever different data is withheld from the caller, or entries have changed without new timestamps: only a new download corrects
- * the client's copy.
+ * Changes whenever different data is withheld from the caller: only a new download corrects the client's copy.
  */
 function syncIdOf({ id, uuid }: List, grant: Grant): string {
   const { elementRestrictions, entryRestrictions } = grant;
   const fromOthers = [...withheldFromFormulas(id), ...withheldReferences(id)];
-  if (hasCorrectedResults(id)) fromOthers.push('corrected');
   if (!elementRestrictions && !entryRestrictions && !fromOthers.length) return uuid;
   // These also change without the restrictions, when a formula begins or ceases to read a withheld field.
   const formulas = allElementsOf(id).filter((element) => isOfCategory('Formula')(element) && !isVisible(element, grant));

@@ -1,0 +1,212 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DatabaseSyncInstance } from '@photostructure/sqlite';
+import { mapValues, pick } from 'lodash-es';
+import { expect, onTestFinished, test } from 'vitest';
+import { CODES } from '../../../src/shared/records';
+import { request, signUp, startService, type TestUser } from '../../../tests/fixtures/service';
+import { categoryIdOf } from '../../lists/elements';
+import { ask, asStep, codeOf, makeList, meet, uuid } from '../../testing';
+import { databaseFile, engine } from '../dataFolder';
+import { steps } from './steps';
+
+/** Starts a server whose data can be brought back into the form that it had before all steps. The next server converts it. */
+async function startWithFormer(...names: string[]) {
+  const first = await startService({ keep: true });
+  const { folder } = first;
+  let isOpen = true;
+  const people = await Promise.all(names.map((name) => signUp(first, name)));
+  async function restart(bringBack: (database: DatabaseSyncInstance) => void = () => {}): Promise<void> {
+    if (isOpen) await first.close();
+    isOpen = false;
+    const database = new (engine().DatabaseSync)(databaseFile(folder));
+    database.exec('PRAGMA user_version = 0');
+    bringBack(database);
+    database.close();
+    const { url, close: closeNext } = await startService({ folder });
+    onTestFinished(closeNext);
+    for (const user of people) {
+      const authorization = `Bearer ${user.token}`;
+      user.request = (method, path, body, headers) => request(url, method, path, body, { authorization, ...headers });
+    }
+  }
+  return { folder, people, restart };
+}
+
+const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString().slice(0, 10);
+const setIn = (database: DatabaseSyncInstance, table: string, id: number, path: string, value: unknown) =>
+  database.prepare(`UPDATE "${table}" SET data = json_set(data, ?, json(?)) WHERE id = ?`).run(path, JSON.stringify(value), id);
+const dropFrom = (database: DatabaseSyncInstance, table: string, path: string) =>
+  database.prepare(`UPDATE "${table}" SET data = json_remove(data, ?)`).run(path);
+
+test('a new folder has taken all steps, and a server refuses one that knows more of them than itself', async () => {
+  const service = await startService({ keep: true });
+  await service.close();
+  const database = new (engine().DatabaseSync)(databaseFile(service.folder));
+  expect(database.prepare('PRAGMA user_version').get()).toEqual({ user_version: steps.length });
+  database.exec(`PRAGMA user_version = ${steps.length + 1}`);
+  database.close();
+  const start = startService({ folder: service.folder, keep: true });
+  await expect(start).rejects.toThrow(`needs a newer server, which knows version ${steps.length + 1}`);
+  rmSync(service.folder, { recursive: true });
+});
+
+test('a wrong key is refused for a database that does not name its own', async () => {
+  const { folder, restart } = await startWithFormer('Ada');
+  const file = join(folder, 'key');
+  const key = readFileSync(file);
+  writeFileSync(file, randomBytes(key.length));
+  await expect(restart((database) => database.exec('DROP TABLE IF EXISTS keys'))).rejects.toThrow('belongs to another database');
+  writeFileSync(file, key);
+  await restart();
+});
+
+test('moved entries name where they are, and a change of many entries can still be undone', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const [from, to] = [await makeList(ada, [{ name: 'Count', elementcategory: 2 }]), await makeList(ada)];
+  const entry = await from.add('Lamp');
+  const [moved] = await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] });
+  await from.add('Vase', { [`${from.byName.Count.uuid}_number`]: 1 });
+  const step = uuid();
+  const change = { listEntryUuids: [], selectAll: true, value: 2 };
+  await ask(ada, 'PUT', `${from.path}/elements/${from.byName.Count.id}/entries/filter/set`, change, asStep(step));
+  const count = async () => (await from.byTitle()).Vase[`${from.byName.Count.uuid}_number`];
+  expect(await count()).toBe(2);
+  await restart((database) => {
+    dropFrom(database, 'entries', '$.movedTo');
+    database.exec(
+      `UPDATE "entrySteps" SET data = json_set(data, '$.values', json(data -> '$.values[0]')) WHERE data ->> '$.values' IS NOT NULL`,
+    );
+  });
+  expect(await ask(ada, 'GET', `entries/${entry.uuid}/moved`)).toMatchObject({ entryAllId: moved.shortId });
+  await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(uuid(), step));
+  expect(await count()).toBe(1);
+});
+
+test('results of formulas lose the remainder of binary fractions, and entries keep the newer texts beside them', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const list = await makeList(ada, [
+    { name: 'Amount', elementcategory: categoryIdOf('Number') },
+    { name: 'Third', elementcategory: categoryIdOf('Formula'), elementData: { formula: 'Amount / 3' } },
+    { name: 'Parts', elementcategory: categoryIdOf('Subentries') },
+  ]);
+  const [amount, third] = [`${list.byName.Amount.uuid}_number`, `${list.byName.Third.uuid}_value`];
+  const path = `${list.byName.Parts.uuid}_path`;
+  const given = { Rest: 5.551115123125783e-17, Sum: 0.30000000000000004, Third: 0.3333333333333333, Small: 2e-10 };
+  const ids: Record<string, number> = {};
+  for (const title of Object.keys(given)) ids[title] = (await list.add(title, { [amount]: 1 })).id;
+  const before = await list.byTitle();
+  await restart((database) => {
+    for (const [title, value] of Object.entries(given)) setIn(database, 'entries', ids[title], `$."${third}"`, value);
+    const texts = JSON.stringify({ updated_at: before.Rest.updated_at, [path]: '0042' });
+    database.prepare('INSERT INTO entries_texts VALUES (?, ?, ?, ?)').run(ids.Rest, list.id, before.Rest.updated_at, texts);
+  });
+  const after = await list.byTitle();
+  expect(mapValues(pick(after, Object.keys(given)), third)).toEqual({ ...given, Rest: 0, Sum: 0.3 });
+  expect(after.Rest[path]).toBe('0042');
+  // clients load only what has changed
+  expect(
+    Object.keys(after)
+      .filter((title) => after[title].updated_at !== before[title].updated_at)
+      .sort(),
+  ).toEqual(['Rest', 'Sum']);
+});
+
+test('links that all members of a list have shared work until one of them may not use them any more', async () => {
+  const { people, restart } = await startWithFormer('Ada', 'Bob');
+  const [ada, bob] = people;
+  const list = await makeList(ada);
+  await ask(ada, 'PUT', list.path, { settings: { iCalLink: { hash: 'shared' } } });
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, bob), roleId: 'listAdmin' });
+  await restart((database) => dropFrom(database, 'lists', '$.settings.iCalLink.userIds'));
+  const read = async () => (await ada.request('GET', `/api/v1/${list.path}/ical/shared`)).status;
+  expect(await read()).toBe(200);
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  expect(await read()).toBe(404);
+});
+
+test('accesses that were given to those who left a group end, and those of former owners stay', async () => {
+  const { people, restart } = await startWithFormer('Olga', 'Eve', 'Lea');
+  const [owner, eve, lea] = people;
+  const list = await makeList(owner, [{ name: 'Salary', elementcategory: 2 }]);
+  await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  for (const user of [eve, lea]) await ask(owner, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(owner, user) });
+  // Lea is a former owner who may only read now
+  await ask(owner, 'PUT', `${list.path}/owner/${lea.id}`);
+  await ask(lea, 'PUT', `${list.path}/owner/${owner.id}`);
+  const { accesses } = await ask(owner, 'GET', `${list.path}/accesses`);
+  const ofLea = accesses.find(({ userId }: any) => userId === lea.id);
+  await ask(owner, 'PUT', `${list.path}/accesses/${ofLea.id}`, { roleId: 'readOnlyListUser' });
+  await restart((database) => {
+    const now = new Date().toISOString();
+    const stamps = { created_at: now, updated_at: now, deprecated_at: null };
+    const insert = (table: string, record: object) =>
+      database.prepare(`INSERT INTO "${table}" (data) VALUES (?)`).run(JSON.stringify({ ...stamps, uuid: uuid(), ...record }));
+    insert('activities', { type: CODES.activityTypes.REMOVED_USER_FROM_GROUP, organizationId: 1 });
+    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
+    insert('accesses', { listId: list.id, userId: eve.id, roleId: 'readOnlyListUser', elementRestrictions });
+  });
+  const rights = async (user: TestUser) => {
+    const names = (await ask(user, 'GET', `${list.path}/elements`)).map(({ name }: any) => name);
+    return [names.includes('Salary'), await codeOf(user, 'POST', `${list.path}/entries`, {})];
+  };
+  // Eve writes again by the workspace, and the field stays hidden
+  expect([await rights(eve), await rights(lea)]).toEqual([
+    [false, undefined],
+    [true, 'A7'],
+  ]);
+});
+
+test('recurrences go on with their reminders, and those that had ended wait until their newest entry is restored', async () => {
+  const { people, restart } = await startWithFormer('Max');
+  const [max] = people;
+  const list = await makeList(max, [{ name: 'Day', elementcategory: 4 }]);
+  const field = list.byName.Day;
+  const start = async (title: string) => {
+    const entry = await list.add(title, { [`${field.uuid}_date`]: day(2) });
+    const reminder = { uuid: uuid(), listId: list.id, elementId: field.id, entryId: entry.id, offset: '1 day' };
+    await ask(max, 'POST', 'users/me/reminders', { reminders: [reminder] });
+    const rule = { type: 'auto', frequency: 'weekly', interval: 1, count: 3, dateTimeStart: null, timezone: 'UTC' };
+    const { id } = await ask(max, 'POST', `${list.path}/elements/${field.id}/entries/${entry.id}/recurrence/rules`, rule);
+    return { entry, id };
+  };
+  const [going, ended, paused] = [await start('Water'), await start('Rent'), await start('Tax')];
+  const second = await ask(max, 'POST', `${list.path}/recurrence/rules/${going.id}/occurrences`, { sequence: 1 });
+  for (const { entry } of [ended, paused]) await ask(max, 'DELETE', `${list.path}/entries/${entry.uuid}`);
+  await restart((database) => {
+    setIn(database, 'recurrenceRules', paused.id, '$.isPaused', true);
+    // as if the second entry had come in its turn
+    setIn(database, 'recurrenceRules', going.id, '$.nextSequence', 2);
+    database.prepare(`DELETE FROM reminders WHERE data ->> 'entryId' = ?`).run(second.id);
+  });
+  const readComing = async () => {
+    const span = {
+      sources: [{ listId: list.id, dateElementId: field.id }],
+      dateFrom: `${day(5)}T00:00:00.000Z`,
+      dateTo: `${day(12)}T00:00:00.000Z`,
+    };
+    const { virtualOccurrences } = await ask(max, 'POST', 'users/me/entries/calendar', span);
+    return virtualOccurrences.map(({ displayString }: any) => displayString).sort();
+  };
+  expect(await readComing()).toEqual([]);
+  const reminded = (await ask(max, 'GET', 'users/me/reminders')).map(({ entryId }: any) => entryId);
+  expect(reminded).toEqual([going.entry.id, second.id]);
+  for (const { entry } of [ended, paused]) await ask(max, 'PUT', `${list.path}/entries/${entry.uuid}/restore`);
+  expect(await readComing()).toEqual(['Rent', 'Tax']);
+});
+
+test('users of the task edition get a list for tasks, unless they have done without theirs', async () => {
+  const { people, restart } = await startWithFormer('Ada', 'Ben');
+  const readLists = (user: TestUser) => ask(user, 'GET', 'users/me/workspacesWithLists');
+  for (const user of people) {
+    await ask(user, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+    const [workspace] = await readLists(user);
+    await ask(user, 'DELETE', `workspaces/${workspace.id}`);
+  }
+  const [ada, ben] = people;
+  await restart((database) => void setIn(database, 'users', ada.id, '$.hadInbox', true));
+  expect([await readLists(ada), await readLists(ben)]).toMatchObject([[], [{ lists: [{ name: 'Inbox' }] }]]);
+});
