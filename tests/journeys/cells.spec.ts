@@ -141,7 +141,7 @@ for (const [grid, format, delay] of [
   });
 
 for (const grid of ['table', 'timeline'] as const)
-  test(`a Japanese word is composed in the selected cell, and a line is added to a text: ${grid}`, async ({ page, service }) => {
+  test(`a Japanese word is composed in the selected cell, and lines are added to a text: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);
     const [city, notes] = [await makeField(ada, list, 'City', 'Textfield'), await makeField(ada, list, 'Notes', 'Textfield')];
@@ -159,6 +159,12 @@ for (const grid of ['table', 'timeline'] as const)
     await expect.poll(() => read(entries, `${city.uuid}_text`)).toEqual(['Rome', '京都']);
     const [first, second] = [values[`${notes.uuid}_text`], '<div>One</div><div>Two and more</div>'];
     await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual([first, second]);
+
+    await page.evaluate(() => navigator.clipboard.writeText('Three\nFour'));
+    await selectFirst(page, notes);
+    await play(page, ', {Control+v}', 0);
+    const third = '<div>One</div><div>Two, Three</div><div>Four</div>';
+    await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual([third, second]);
   });
 
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {

@@ -45,8 +45,6 @@ export interface CellTexts {
   write(cell: CellTarget, written: string | Record<string, unknown>): PromiseLike<unknown> | undefined;
   /** The same for a clipboard that was read for the field. */
   paste(cell: CellTarget, pasted: string | Record<string, unknown>): void;
-  /** Writes several lines that are pasted into an input, which would join them. Returns false if there is only one. */
-  pasteLines(cell: CellTarget, event: ClipboardEvent): boolean;
   /** Removes a value that is written. For values that are chosen, opens the editor. */
   empty(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
   copy(event: ClipboardEvent, cell: CellPlace): void;

@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { drawElement } from '../../binding/utils/drawElement';
 import { isForInputMethod, isUsingKeyboard, waitingInputClass } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
@@ -9,19 +10,20 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { CellInput, InputCell } from '../contracts';
-import { getTextType, isSearched } from './clipboardValues';
+import { getTextType, isSearched, readPastedLines } from './clipboardValues';
 
 const blocks = 'div, p, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tbody, tr, td';
 
-/** Adds a line to the last paragraph of a text. */
-export function addAtEnd(text: string, textType: unknown, line: string): string {
-  if (textType !== textTypes.HTML) return text + line;
+/** Adds a line to the last paragraph of a text. Pasted text can have more lines. */
+export function addAtEnd(text: string, textType: unknown, added: string): string {
+  if (textType !== textTypes.HTML) return text + added;
+  const [line, ...others] = added.split('\n');
   const { body } = new DOMParser().parseFromString(text.trim(), 'text/html');
   let last: Element = body;
   while (last.lastChild === last.lastElementChild && last.lastElementChild?.matches(blocks)) last = last.lastElementChild;
   if (last.lastElementChild?.matches('br:last-child')) last.lastElementChild.remove();
   last.append(line);
-  return body.innerHTML;
+  return body.innerHTML + toTextOfType(others.join('\n'), textType);
 }
 
 const isTyped = (name: ElementCategoryName) => ['Textfield', 'Number', 'Link', 'Date'].includes(name) || isSearched(name);
@@ -54,11 +56,7 @@ class OpenCellInput implements CellInput {
     element.addEventListener('compositionstart', () => this.#startTyping());
     element.addEventListener('input', () => this.#onInput());
     element.addEventListener('keydown', (event) => this.#onKeyDown(event));
-    element.addEventListener('paste', (event) => {
-      if (!this.isInUse || !this.#texts.pasteLines(cell.getTarget(), event)) return;
-      this.discard();
-      cell.onEnd();
-    });
+    element.addEventListener('paste', (event) => this.#onPaste(event));
     // If another window has the focus, the input gets it back.
     element.addEventListener('blur', () => queueMicrotask(() => document.activeElement !== element && this.#onBlur()));
     cell.node.append(element);
@@ -242,9 +240,20 @@ class OpenCellInput implements CellInput {
     this.element.remove();
   }
 
+  /** Several lines end the edit, since the input would join them. */
+  #onPaste(event: ClipboardEvent) {
+    const text = this.isInUse ? readPastedLines(event) : undefined;
+    if (text === undefined) return;
+    // the grid would paste them once more, in place of the typed text
+    event.stopPropagation();
+    // The store reports a refused change.
+    void this.leave(text)?.then(undefined, noop);
+    this.cell.onEnd();
+  }
+
   /** Ends the edit, and saves what was typed. The cell is ready for typing again. */
-  leave() {
-    const [typed, isAdded] = [this.getTyped(), this.#isAdded()];
+  leave(typed = this.getTyped()) {
+    const isAdded = this.#isAdded();
     this.discard();
     if (typed === undefined) return undefined;
     return isAdded ? this.#add(typed) : this.#texts.write(this.cell.getTarget(), typed);

@@ -11,16 +11,7 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { TextDraft } from '../../ui/contracts';
 import type { CellTarget, CellTexts } from '../contracts';
-import {
-  copyCell,
-  fromClipboardText,
-  fromTypedText,
-  getTextType,
-  readPastedLines,
-  toClipboardText,
-  type UserFormats,
-  type Values,
-} from './clipboardValues';
+import { copyCell, fromClipboardText, fromTypedText, getTextType, toClipboardText, type UserFormats, type Values } from './clipboardValues';
 import { makeTypedNames } from './typedNames';
 
 type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
@@ -160,12 +151,6 @@ lazyModule('tavrin.controls.grid').factory(
         },
 
         paste: (target, pasted) => save(target, pasted, fromClipboardText),
-
-        pasteLines(target, event) {
-          const text = readPastedLines(event);
-          if (text !== undefined) save(target, text);
-          return text !== undefined;
-        },
 
         empty: (target, openEditor) => (isWritten(toCell(target).categoryName) ? save(target, '') : holdKeysDuring(openEditor)),
       };
