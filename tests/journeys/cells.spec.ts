@@ -312,4 +312,31 @@ test.describe('on a phone', () => {
     await page.goBack();
     await expect(page.getByRole('gridcell', { name: 'Anvil' })).toBeVisible();
   });
+
+  test('the lowest cells of a table stay open and in view when the keyboard makes the window lower', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entries: { id: number; uuid: string }[] = [];
+    for (let row = 1; row <= 16; row++) entries.push(await addRow(row, {}));
+    const [width, height] = [3600, 844];
+    await page.setViewportSize({ width, height });
+    await open(page, 'table', [hours]);
+
+    async function fillIn(field: string, text: string) {
+      const cell = page.locator(`[list-entry-uuid="${entries[15].uuid}"] [list-element-uuid="${field}"]`);
+      await cell.tap();
+      await expect(page.locator('input:focus, [contenteditable]:focus')).toHaveCount(1);
+      await page.setViewportSize({ width, height: height - 300 });
+      await expect(cell).toBeInViewport({ ratio: 1 });
+      await page.keyboard.type(text);
+      await page.setViewportSize({ width, height });
+    }
+    await fillIn(hours.uuid, '42');
+    await page.keyboard.press('Enter');
+    await fillIn(list.titleKey.replace('_text', ''), ' and more');
+    await page.getByRole('button', { name: 'Done' }).tap();
+    await expect.poll(() => read([entries[15]], `${hours.uuid}_number`)).toEqual([42]);
+    await expect.poll(() => read([entries[15]], list.titleKey)).toEqual(['Entry 16 and more']);
+  });
 });

@@ -169,6 +169,18 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     domBuilder.refresh();
   }
 
+  /** The keyboard of a phone makes the window lower. An edit ends when its row is no longer drawn, so scroll before the grid renders. */
+  function keepEditInView() {
+    const cell = navigation.isEditing() ? navigation.getSelected() : undefined;
+    if (!cell) return;
+    grid.measure();
+    grid.scrollTo({
+      rowIndex: cell.getTableViewDataRowIndex() + TOP_ROWS,
+      columnIndex: cell.getTableViewDataColumnIndex() + LEFT_COLUMNS,
+      minimalMovement: true,
+    });
+  }
+
   function measure() {
     // The grid only estimates columns that it has not measured, and would not scroll far enough to reach them.
     grid.sizeChanged({ columnIndex: getGridColumnCount() - 1 });
@@ -201,6 +213,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   const clock = setInterval(redrawDates, CLOCK_INTERVAL);
   const resizeObserver = new ResizeObserver(measure);
   resizeObserver.observe(container[0]);
+  addEventListener('resize', keepEditInView);
   addEventListener(printingEvent, measure);
 
   container[0].addEventListener('click', (event) => {
@@ -252,6 +265,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     () => {
       clearInterval(clock);
       resizeObserver.disconnect();
+      removeEventListener('resize', keepEditInView);
       removeEventListener(printingEvent, measure);
       for (const dialog of openDialogs) dialog.abandon();
       grid.destroy();
