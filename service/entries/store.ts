@@ -67,6 +67,8 @@ export function findEntry(listId: number, allId: string | number): StoredEntry {
 export const changedEntries = entries.changedAfter;
 
 export const newestEntryStamp = entries.newestStamp;
+/** When an update of the server has converted entries of this list, which keep their timestamps. */
+export const entriesConvertedAt = (listId: number) => entries.changedAt('listId', listId);
 export const countStoredEntries = (listId: number) => entries.value<number>('count(*)', '"listId" = ? AND "deprecated_at" IS NULL', listId);
 
 /** Returns the entries that this request has created or changed so far, in their current state. */

@@ -7,7 +7,7 @@ import { accesses, lists } from '../db/tables';
 import { withheldFromFormulas } from '../entries/formulaValues';
 import { recurrenceRules } from '../entries/recurrence';
 import { countEntries } from '../entries/responses';
-import { newestEntryStamp } from '../entries/store';
+import { entriesConvertedAt, newestEntryStamp } from '../entries/store';
 import { caller } from '../http/caller';
 import { boardOrders } from '../lists/boardOrders';
 import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
@@ -44,11 +44,14 @@ const withheldReferences = (listId: number): unknown[] =>
     });
 
 /**
- * Changes whenever different data is withheld from the caller: only a new download corrects the client's copy.
+ * Changes whenever different data is withheld from the caller, or entries have changed without new timestamps: only a new download corrects
+ * the client's copy.
  */
 function syncIdOf({ id, uuid }: List, grant: Grant): string {
   const { elementRestrictions, entryRestrictions } = grant;
   const fromOthers = [...withheldFromFormulas(id), ...withheldReferences(id)];
+  const convertedAt = entriesConvertedAt(id);
+  if (convertedAt) fromOthers.push(convertedAt);
   if (!elementRestrictions && !entryRestrictions && !fromOthers.length) return uuid;
   // These also change without the restrictions, when a formula begins or ceases to read a withheld field.
   const formulas = allElementsOf(id).filter((element) => isOfCategory('Formula')(element) && !isVisible(element, grant));

@@ -1,5 +1,5 @@
 import type { Step } from '../database';
-import { makeEntryWriter } from './changeEntry';
+import { makeEntryWriter, makeListDater } from './changeEntry';
 
 const FORMULA = 17;
 const MOST_DIGITS = 12;
@@ -17,12 +17,13 @@ function correct(value: number): number | undefined {
 
 /** Results of formulas had the remainder of binary fractions, for example 5.6e-17 instead of 0, or 0.30000000000000004. */
 export const dropFormulaRemainders: Step = (database) => {
-  // a server that computed them again in the background has listed here what was left to do
-  const isDone =
-    database.prepare("SELECT name FROM sqlite_master WHERE name = 'recalculations'").get() &&
-    database.prepare(`SELECT count(*) > 0 AND count(data ->> '$.after') = 0 AS done FROM recalculations`).get().done;
+  // a server that computed them again in the background has noted here in which lists, and what was left to do
+  const hasBegun = database.prepare("SELECT name FROM sqlite_master WHERE name = 'recalculations'").get();
+  const noted = `SELECT "listId", "after", data ->> 'changedIn' AS "changedIn" FROM recalculations`;
+  const lists = hasBegun ? database.prepare(noted).all() : [];
+  for (const { listId, changedIn } of lists) if (changedIn) makeListDater(database)(listId);
   database.exec('DROP TABLE IF EXISTS recalculations');
-  if (isDone) return;
+  if (lists.length && lists.every(({ after }) => after === null)) return;
   const formulas = database.prepare(`SELECT "listId", uuid || '_value' AS key FROM elements WHERE "elementcategory" = ?`).all(FORMULA);
   const find = database.prepare(
     `SELECT id, value FROM (SELECT id, data ->> ('$."' || ? || '"') AS value FROM entries WHERE "listId" = ?) WHERE value <> round(value, 6)`,

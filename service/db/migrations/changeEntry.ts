@@ -2,11 +2,18 @@ import type { DatabaseSyncInstance } from '@photostructure/sqlite';
 import { now } from '../database';
 
 /**
- * Returns a function that changes values of an entry, whose clients load it again. Null removes a value. Newer texts that lie beside the entry
- * are moved into it, since the database deletes them with the next write.
+ * Returns a function that changes values of an entry. Null removes one. The entry keeps its timestamp, since nobody has changed it, so clients
+ * download its list again. Newer texts beside the entry are moved into it, since the database deletes them with the next write.
  */
 export function makeEntryWriter(database: DatabaseSyncInstance) {
-  const beside = `coalesce((SELECT texts FROM entries_texts WHERE record = id), '{}')`;
-  const write = database.prepare(`UPDATE entries SET data = json_patch(json_patch(data, ${beside}), ?) WHERE id = ?`);
-  return (id: number, values: Record<string, unknown>): void => void write.run(JSON.stringify({ ...values, updated_at: now() }), id);
+  const texts = `coalesce((SELECT texts FROM entries_texts WHERE record = id), '{}')`;
+  const write = database.prepare(`UPDATE entries SET data = json_patch(json_patch(data, ${texts}), ?) WHERE id = ? RETURNING "listId"`);
+  const date = makeListDater(database);
+  return (id: number, values: Record<string, unknown>): void => date(write.get(JSON.stringify(values), id).listId);
+}
+
+/** Returns a function that makes clients download a list again. */
+export function makeListDater(database: DatabaseSyncInstance) {
+  const date = database.prepare(`REPLACE INTO changes VALUES ('entries', 'listId', ?, ?)`);
+  return (listId: number): void => void date.run(listId, now());
 }

@@ -99,6 +99,8 @@ test('results of formulas lose the remainder of binary fractions, and entries ke
   const ids: Record<string, number> = {};
   for (const title of Object.keys(given)) ids[title] = (await list.add(title, { [amount]: 1 })).id;
   const before = await list.byTitle();
+  const readSyncId = async () => (await ask(ada, 'GET', `${list.path}/updated-at`)).syncId;
+  const syncId = await readSyncId();
   await restart((database) => {
     for (const [title, value] of Object.entries(given)) setIn(database, 'entries', ids[title], `$."${third}"`, value);
     const texts = JSON.stringify({ updated_at: before.Rest.updated_at, [path]: '0042' });
@@ -107,12 +109,9 @@ test('results of formulas lose the remainder of binary fractions, and entries ke
   const after = await list.byTitle();
   expect(mapValues(pick(after, Object.keys(given)), third)).toEqual({ ...given, Rest: 0, Sum: 0.3 });
   expect(after.Rest[path]).toBe('0042');
-  // clients load only what has changed
-  expect(
-    Object.keys(after)
-      .filter((title) => after[title].updated_at !== before[title].updated_at)
-      .sort(),
-  ).toEqual(['Rest', 'Sum']);
+  // nobody has changed the entries, so only a new identifier makes clients download the list again
+  expect(mapValues(after, 'updated_at')).toEqual(mapValues(before, 'updated_at'));
+  expect(await readSyncId()).not.toBe(syncId);
 });
 
 test('links that all members of a list have shared work until one of them may not use them any more', async () => {
