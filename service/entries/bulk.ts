@@ -1,4 +1,4 @@
-import { difference, groupBy, isEqual, mapValues, partition, pick, pickBy, sortBy, union, uniqBy, zip } from 'lodash-es';
+import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, uniqBy, zip } from 'lodash-es';
 import { CODES, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
@@ -163,8 +163,8 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
   const [sources, targets] = [mappable(source.list.id, source.grant), mappable(target.list.id, target.grant)];
   const hidden = findHiddenTargets(source, target);
   const isGiven = given && Object.keys(given).length > 0;
-  const leftOut = mapValues(hidden, () => null);
-  const map = isGiven ? given : pairFields(sources, targets, categoryOf, leftOut);
+  const offered = sources.filter(({ uuid }) => !hidden[uuid]);
+  const map = isGiven ? given : pairFields(offered, targets, categoryOf);
   const pairs = Object.entries(map).flatMap(([from, to]) => (to ? [[from, to]] : []));
   const find = (elements: readonly ListElement[], uuid: Uuid) => {
     const element = elements.find((candidate) => candidate.uuid === uuid);
@@ -175,7 +175,7 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
     throw failure('API_VALIDATION_FAILED', 'A field can take one other field only.');
   const isSameKind = ([from, to]: FieldPair) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from);
   const seen = pairs.map(([from, to]): FieldPair => [find(sources, from), find(targets, to)]).filter(isSameKind);
-  const unseen = sources.flatMap((from): FieldPair[] => (hidden[from.uuid] && !map[from.uuid] ? [[from, hidden[from.uuid]]] : []));
+  const unseen = sources.flatMap((from): FieldPair[] => (hidden[from.uuid] && !(from.uuid in map) ? [[from, hidden[from.uuid]]] : []));
   return [...seen, ...uniqBy(unseen, ([, to]) => to.uuid)];
 }
 

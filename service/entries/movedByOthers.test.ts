@@ -58,6 +58,8 @@ it('keeps customers, people and prices that the person who moves or duplicates a
   const [copy] = await ask(ben, 'POST', `${orders.path}/entries/copy/filter`, { listEntryUuids });
   expect(await Promise.all(['Customer', 'Owner', 'Price'].map((name) => read(orders, copy, name)))).toEqual([[ann.uuid], [ben.id], 40]);
 
+  const { sourceListElements } = await ask(ben, 'GET', `${orders.path}/elementMappingSuggestions/${done.id}`);
+  expect(sourceListElements.map(({ name }: any) => name)).not.toContain('Discount');
   const step = uuid();
   const [moved] = await ask(ben, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids }, asStep(step));
   expect([await read(done, moved, 'Customer'), await read(done, moved, 'Owner')]).toEqual([[ann.uuid], [eve.id, ben.id]]);

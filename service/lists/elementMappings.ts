@@ -1,4 +1,4 @@
-import { mapValues, omitBy, sortBy } from 'lodash-es';
+import { omitBy, sortBy } from 'lodash-es';
 import type { ElementMapping, List, ListElement, Stamp, Uuid } from '../../src/shared/records';
 import { isTransferable, meanTheSame, pairFields } from '../../src/shared/utils/entries/pairFields';
 import { type Grant, ownerOf } from '../access/rights';
@@ -51,8 +51,8 @@ export interface Side {
 
 /**
  * Returns the fields that the caller cannot see in the target list, by the uuids of the source fields that mean the same. They receive the
- * values all the same, since others work with them there. Both lists must have the same owner: otherwise anybody could fill in hidden fields
- * from a list of their own.
+ * values without a question, since others work with them there. Both lists must have the same owner: otherwise anybody could fill in hidden
+ * fields from a list of their own.
  */
 export function findHiddenTargets(source: Side, target: Side): Record<Uuid, ListElement> {
   const [owner, ownerThere] = [source, target].map(({ list }) => ownerOf(list)?.id);
@@ -67,13 +67,12 @@ export function findHiddenTargets(source: Side, target: Side): Record<Uuid, List
 }
 
 export function suggestMapping(source: Side, target: Side): ElementMapping {
-  const sourceListElements = mappable(source.list.id, source.grant);
-  const targetListElements = mappable(target.list.id, target.grant);
   const hidden = findHiddenTargets(source, target);
+  const sourceListElements = mappable(source.list.id, source.grant).filter(({ uuid }) => !hidden[uuid]);
+  const targetListElements = mappable(target.list.id, target.grant);
   const { confirmed, confirmed_at, proposed } = findConfirmed(source.list.id, target.list.id);
-  const chosen = { ...proposed, ...mapValues(hidden, () => null), ...confirmed };
-  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, chosen);
-  const isConfirmed = (uuid: Uuid) => (uuid in confirmed || uuid in hidden) && (confirmed[uuid] || null) === suggestionsMap[uuid];
+  const suggestionsMap = pairFields(sourceListElements, targetListElements, categoryOf, proposed);
+  const isConfirmed = (uuid: Uuid) => uuid in confirmed && (confirmed[uuid] || null) === suggestionsMap[uuid];
   return {
     suggestionsMap,
     ...(confirmed_at ? { suggestionsMap_updated_at: confirmed_at } : {}),
