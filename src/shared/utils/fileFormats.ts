@@ -1,7 +1,7 @@
 import { dateFormats, decimalFormats } from '../constants/formats';
 import type { UserSettings } from '../records';
 import { findDateOrder } from './dates/readDates';
-import { findCertainFormat, splitNumber } from './readNumbers';
+import { findCertainFormat, findDecimalFormat, splitNumber } from './readNumbers';
 
 const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
 
@@ -31,10 +31,14 @@ function findGroupedFormat(cells: readonly string[]): number | undefined {
   return kinds.has(',') ? DECIMAL_POINT : kinds.has('.') ? DECIMAL_COMMA : undefined;
 }
 
-function findDecimals({ firstRow, delimiter, numbers, dates }: FileSample): number | undefined {
-  const found = findCertainFormat(numbers.flat()) ?? numbers.map(findGroupedFormat).find(Boolean);
+function findDecimals({ firstRow, delimiter, numbers, dates }: FileSample, own: number): number | undefined {
+  const certain = findCertainFormat(numbers.flat());
+  const grouped = numbers.map(findGroupedFormat).find(Boolean);
   // our own exports have semicolons and points in regions where not all users write a decimal comma
-  if (found || firstRow[0] === 'Id') return found;
+  if (certain || firstRow[0] === 'Id') return certain ?? grouped;
+  // weights such as "1.375", "2", "5.125" look the same, so something else must speak for groups
+  const ofDelimiter = { ',': DECIMAL_POINT, ';': DECIMAL_COMMA }[delimiter];
+  if (grouped && [own, ofDelimiter].includes(grouped)) return grouped;
   return delimiter === ';' || dates.some((date) => /^\s*\d{1,2}\.\d{1,2}\.\d/.test(date)) ? DECIMAL_COMMA : undefined;
 }
 
@@ -43,6 +47,6 @@ function findDecimals({ firstRow, delimiter, numbers, dates }: FileSample): numb
  * itself does not show which one is right, the others do.
  */
 export const findFileFormats = (file: FileSample, { decimalFormat, dateFormat }: Pick<UserSettings, 'dateFormat' | 'decimalFormat'>) => ({
-  decimalFormat: findDecimals(file) ?? decimalFormat,
+  decimalFormat: findDecimals(file, findDecimalFormat([], decimalFormat)) ?? decimalFormat,
   dateFormat: findDateOrder(file.dates, dateFormat) === 'day' ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH,
 });
