@@ -1,4 +1,3 @@
-import { once } from 'lodash-es';
 import type { KeyValueStorage } from '../binding/contracts';
 
 /** Keeps the name of the tab while it reloads. A copy of the tab gets a name of its own. */
@@ -10,13 +9,16 @@ export function nameTab(storage: KeyValueStorage) {
   storage.removeItem(storageKey);
   addEventListener('pagehide', () => storage.setItem(storageKey, ownName));
 
+  // other tabs see that this one is open until it is closed or ended
+  void navigator.locks?.request(ownName, () => new Promise(() => {})).catch(console.info);
+
   let openTabs: unknown[] = [];
   async function findOpenTabs() {
     const locks = await navigator.locks?.query().catch(console.info);
     openTabs = locks?.held?.map(({ name }) => name) ?? [];
   }
   const whenKnown = findOpenTabs();
-  // another tab may have been closed, or has stored its first draft
+  // other tabs may have been opened or closed
   for (const type of ['focus', 'storage']) addEventListener(type, () => void findOpenTabs());
 
   return {
@@ -24,7 +26,5 @@ export function nameTab(storage: KeyValueStorage) {
     /** Until then, no other tab seems to be open. */
     whenKnown,
     isOpen: (name: string | undefined) => openTabs.includes(name),
-    /** From now on, other tabs see that this one is open, until it is closed or ended. */
-    announce: once(() => void navigator.locks?.request(ownName, () => new Promise(() => {})).catch(console.info)),
   };
 }

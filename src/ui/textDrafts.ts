@@ -50,7 +50,6 @@ module('tavrin.ui').factory(
       const own = waiting.get(fullKey) ?? drafts.find((draft) => draft.tab === tab.ownName);
       const draft = own ?? drafts.findLast((other) => !tab.isOpen(other.tab));
       if (!draft) return null;
-      tab.announce();
       if (!own) continued.set(fullKey, draft.at);
       return draft;
     }
@@ -102,7 +101,6 @@ module('tavrin.ui').factory(
         const fullKey = fullKeyOf(place);
         // what visitors have typed into an input survives a reload of the tab, but not a change of a stored text
         if (draft.former ? getUserId() === undefined : !draft.text) return remove(fullKey);
-        tab.announce();
         waiting.set(fullKey, { ...draft, at: Date.now(), tab: tab.ownName });
         storeSoon();
       },

@@ -542,6 +542,12 @@ for (const name of ['a page of the wiki', 'a comment', 'a title in the details']
       await expect.poll(() => tab.evaluate(() => JSON.stringify(localStorage))).toContain(text);
     };
     const second = await context.newPage();
+    // it hears too late that another tab has stored a draft
+    await second.addInitScript(() => {
+      const query = navigator.locks.query.bind(navigator.locks);
+      let openTabs: ReturnType<typeof query> | undefined;
+      navigator.locks.query = () => (openTabs ??= query());
+    });
     await second.goto(page.url());
     await expect(second.getByText('two').first()).toBeVisible();
     await typeAtStart(page, 'first ');
