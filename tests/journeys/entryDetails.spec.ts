@@ -221,6 +221,46 @@ test('ticking something and closing the details save an open edit, and only Esca
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 });
 
+test('ticking something while writing saves the text, moves nothing, and the user continues to write', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, keyOf, read, send } = ada;
+  const items = ['Crate', 'Label'].map((text) => ({ text, checked: false }));
+  const checklist = { uuid: randomUUID(), name: 'Steps', shouldCheckedItemsBeHidden: false, items };
+  await send('PUT', `lists/${list.id}/entries/${entries[0].id}/checklists`, { checklists: [checklist] });
+  await openAs(page, ada, pathOf(list, entries[0]));
+  const item = (name: string) => details(page).getByRole('checkbox', { name });
+
+  const notes = field(page, 'Notes');
+  await notes.locator('.tavrin-control').click();
+  await expect(notes.locator('[contenteditable="true"]')).toBeFocused();
+  const storedNotes = async () => (await read(entries[0]))[keyOf('Notes', 'text')];
+  const place = await item('Label').boundingBox();
+  await page.keyboard.type('one');
+  // beside the box
+  await field(page, 'Ready').locator('.tavrin-control').click();
+  await expect.poll(storedNotes).toContain('one');
+  await page.keyboard.type(' two');
+  await item('Crate').click();
+  await page.keyboard.type(' three');
+  await item('Label').click();
+  await expect.poll(storedNotes).toContain('one two three');
+  expect(await item('Label').boundingBox()).toEqual(place);
+  await page.keyboard.type(' four');
+
+  const area = field(page, 'Area');
+  await area.locator('.tavrin-control').click();
+  await expect.poll(storedNotes).toContain('one two three four');
+  await area.getByText('Press', { exact: true }).click();
+  const placeBelowLabels = await item('Label').boundingBox();
+  await item('Label').click();
+  await expect.poll(async () => (await read(entries[0]))[keyOf('Area', 'categories')]).toHaveLength(1);
+  expect(await item('Label').boundingBox()).toEqual(placeBelowLabels);
+
+  const { checklists, ...values } = await read(entries[0]);
+  expect(checklists[0].items.map(({ checked }: { checked: boolean }) => checked)).toEqual([true, false]);
+  expect(values[keyOf('Ready', 'checked')]).toBe(true);
+});
+
 test('text typed while its editor is loading is kept', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;

@@ -31,6 +31,7 @@ function makeEdit({ hasConflict = false } = {}) {
     },
     isChanged: () => current.text !== 'one',
     hasConflict: () => hasConflict,
+    saveSoFar: vi.fn(),
     end: vi.fn(async () => true),
     escape: vi.fn(async () => true),
     discard: vi.fn(),

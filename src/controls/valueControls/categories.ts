@@ -49,6 +49,15 @@ lazyModule('tavrin.controls.values').directive(
           requestAnimationFrame(() => containers.removeClass('tavrin-control-category-safari-flicker-fix'));
         });
 
+        function update() {
+          const element = listElement$.getValue();
+          const categories = categories$.getValue().flatMap(({ id }) => id ?? []);
+          // an empty field that stays empty has not been changed
+          if (categories.length === 0 && !getStored('categories')?.length) return;
+          if (ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'categories')]: categories }))
+            void save({ categories });
+        }
+
         expose(control, {
           wording: { noCategoriesSelected: $translate.instant('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED'), ...control.wording },
           selectedCategories$,
@@ -62,14 +71,8 @@ lazyModule('tavrin.controls.values').directive(
             );
           },
           // Escape keeps what was chosen, as it does for people: a new label has already been added to the field
-          update() {
-            const element = listElement$.getValue();
-            const categories = categories$.getValue().flatMap(({ id }) => id ?? []);
-            // an empty field that stays empty has not been changed
-            if (categories.length === 0 && !getStored('categories')?.length) return;
-            if (ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'categories')]: categories }))
-              void save({ categories });
-          },
+          update,
+          saveSoFar: update,
         });
       }),
   ),

@@ -402,6 +402,7 @@ lazyModule('tavrin.controls.values').directive(
             stopWaitingForEditor();
             return Boolean(showInDialog) || edit?.end();
           },
+          saveSoFar: () => edit?.saveSoFar(),
           async reset() {
             isDiscarded = true;
             const hasEnded = await edit?.escape();

@@ -24,6 +24,8 @@ export interface ValueControlScope extends angular.IScope {
   controlOptions: ControlOptions;
   /** Saves the edit if the value has changed. Resolves to false if the user has decided to continue the edit. */
   update?(): unknown;
+  /** Saves what was entered so far, and the edit goes on. Only for controls whose editor is higher than the value. */
+  saveSoFar?(): void;
   /** Restores the stored value. Resolves to false if the user has decided to continue the edit. */
   reset?(event?: unknown): unknown;
   focusMe?(): void;

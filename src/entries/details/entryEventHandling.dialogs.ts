@@ -19,6 +19,9 @@ type Control = ValueControlScope & {
   listElement$: { getValue(): ListElement };
 };
 
+/** Checkboxes of fields and checklist items, and that of the entry itself. A click beside the box of a field ticks it as well. */
+const ticks = '.tavrin-checkboxes, .tavrin-control-checkbox';
+
 const isOnIos = () => detectBrowser().system === 'iOS';
 
 /**
@@ -176,7 +179,7 @@ lazyModule('tavrin.dialogs').directive(
           const path = (originalEvent?.composedPath() ?? []) as Element[];
           if (controls.selectedControl && path.includes(controls.selectedControl[0])) return false;
           const inDetails = path.slice(0, Math.max(path.indexOf(element[0]), 0));
-          return inDetails.some((node) => node.matches('.tavrin-checkboxes, .tavrin-entry-details-checklist'));
+          return inDetails.some((node) => node.matches(`${ticks}, .tavrin-entry-details-checklist`));
         }
 
         function onClick(event: JQuery.TriggeredEvent) {
@@ -184,7 +187,7 @@ lazyModule('tavrin.dialogs').directive(
             event.preventDefault();
             return;
           }
-          if (isTick(event)) return inDigest(scope, leaveControl);
+          if (isTick(event)) return inDigest(scope, saveSoFar);
           const target = event.target as Element;
           const dialog = target.closest('.tavrin-ui-dialog-window');
           if ((dialog && !dialog.contains(element[0])) || !target.isConnected) return;
@@ -199,6 +202,13 @@ lazyModule('tavrin.dialogs').directive(
           });
         }
 
+        /** Colleagues get the text with the tick. Ending the edit would move the next boxes away from under the pointer. */
+        function saveSoFar() {
+          const control = scopeOf(controls.selectedControl);
+          if (control?.saveSoFar) control.saveSoFar();
+          else leaveControl();
+        }
+
         const leaveControl = () => void setToRead(controls.selectedControl);
 
         /** Tab saves the value and moves on to the next field. Editors that accept tabs keep the focus. */
@@ -210,6 +220,10 @@ lazyModule('tavrin.dialogs').directive(
           });
         }
         body.on(name('click'), onClick);
+        // the caret stays in a text that is being written
+        element.on(name('mousedown'), ticks, (event: JQuery.TriggeredEvent) => {
+          if (scopeOf(controls.selectedControl)?.saveSoFar) event.preventDefault();
+        });
         element.on(name('mousedown'), '[details-view-dnd-item-handle]', () => inDigest(scope, leaveControl));
         page.on(name('keydown'), (event: JQuery.TriggeredEvent) => {
           keys.handleKey(event);

@@ -65,6 +65,8 @@ export interface TextEdit {
   isChanged(): boolean;
   /** Whether `end` would ask the user, because somebody else has changed the same paragraph. */
   hasConflict(): boolean;
+  /** Saves the text, and the edit goes on. If somebody else has changed the same paragraph, the text is only saved at the end. */
+  saveSoFar(): void;
   /**
    * Saves the text if the user has changed it, and ends the edit. If somebody else has changed the same paragraph, the user chooses a
    * version. Resolves to false if the text was not saved and the editor has to stay open. Never rejects.

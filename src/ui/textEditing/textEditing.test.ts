@@ -117,6 +117,35 @@ test('what is typed while the text is being saved is saved after it', async () =
   ]);
 });
 
+test('a text that is saved so far is edited further, and merged with later changes of others', async () => {
+  const text = edit('a\nb');
+  // the store shows the text before it responds
+  text.save.mockImplementation(async (saved: TextValue) => text.stored$.setValue(saved));
+  text.type('a!\nb');
+  text.saveSoFar();
+  await vi.waitFor(() => expect(text.isChanged()).toBe(false));
+  text.stored$.setValue(plain('a!\nB'));
+  expect(text.show).toHaveBeenLastCalledWith(plain('a!\nB'));
+
+  text.type('a!!\nB');
+  text.stored$.setValue(plain('theirs\nB'));
+  text.saveSoFar();
+  expect([text.save.mock.calls.length, chooseVersion.mock.calls]).toEqual([1, []]);
+  text.stored$.setValue(plain('a!\nB'));
+
+  text.saveSoFar();
+  text.type('a!!!\nB');
+  expect([await text.end(), text.save.mock.calls.slice(1)]).toEqual([
+    true,
+    [
+      [plain('a!!\nB'), plain('a!\nB')],
+      [plain('a!!!\nB'), plain('a!!\nB')],
+    ],
+  ]);
+  text.type('after the end');
+  expect(text.isChanged()).toBe(false);
+});
+
 test('a text that is stored without its blanks while it is being saved is not merged with itself', async () => {
   await import('../../shared/utils/texts/mergeTexts');
   const { stored$, save, type, end } = edit('');

@@ -126,8 +126,11 @@ module('tavrin.ui').factory(
         let { former, current } = open(key, getStored(), isOneLine);
         const isChanged = () => !isSame(current, former);
         const isResumed = isChanged();
-        /** The edit is `ending` while the text is being saved, or the user is asked about it. Then it has `ended`, or is `open` again. */
-        let phase: 'open' | 'ending' | 'ended' = 'open';
+        /**
+         * The edit is `ending` while the text is being saved, or the user is asked about it. Then it has `ended`, or is `open` again. While
+         * it is `saving`, the user goes on writing.
+         */
+        let phase: 'open' | 'saving' | 'ending' | 'ended' = 'open';
         /** Resolves to whether the edit has ended. */
         let ending = Promise.resolve(true);
         let isComposing = false;
@@ -160,11 +163,16 @@ module('tavrin.ui').factory(
         /** Tries to end the edit. Meanwhile, nothing else saves the text, not even another entry that is opened. */
         function endBy(attempt: () => Promise<boolean>): Promise<boolean> {
           if (phase === 'open' && !isChanged()) discard();
-          if (phase !== 'open') return ending;
+          // the text is already being saved, and so is what was typed since
+          if (phase === 'saving') phase = 'ending';
+          return phase === 'open' ? run('ending', attempt) : ending;
+        }
+
+        function run(nextPhase: 'saving' | 'ending', attempt: () => Promise<boolean>): Promise<boolean> {
           // The stored text may change before there is a promise. It has the user's own text, which is not merged with itself.
-          phase = 'ending';
+          phase = nextPhase;
           ending = attempt().finally(() => {
-            if (phase === 'ending') phase = 'open';
+            if (phase !== 'ended') phase = 'open';
             follow();
           });
           return ending;
@@ -201,7 +209,8 @@ module('tavrin.ui').factory(
             keepDraft();
             return false;
           }
-          discard();
+          if (phase === 'saving') phase = 'open';
+          else discard();
           return true;
         }
 
@@ -262,6 +271,9 @@ module('tavrin.ui').factory(
           },
           isChanged,
           hasConflict: () => !isOneLine && Boolean(merging?.mergeTexts(former, current, getStored()).conflicts.length),
+          saveSoFar() {
+            if (phase === 'open' && isChanged() && isSame(former, getStored())) void run('saving', saveText);
+          },
           end: () => endBy(saveText),
           escape: () => endBy(isOneLine ? restore : askToSave),
           discard,
