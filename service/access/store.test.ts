@@ -341,6 +341,15 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     expect(await rightsIn(list, second)).toBe('opens, sees entries, writes');
   });
 
+  it('hides it also from those from whom something else was hidden before', async () => {
+    const { user: ida, userUUID } = await join('Ida');
+    await give(list.path, { userUUID, roleId: 'writeOnlyListUser' });
+    await ask(ada, 'DELETE', `${home}/users/${ida.id}/accesses`);
+    await meet(eve, ida);
+    await ask(eve, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceUser' });
+    expect(await rightsIn(list, ida)).toBe('opens, writes');
+  });
+
   it('cannot move the workspace into her own organization after getting it', async () => {
     await ask(ada, 'PUT', `${workspace}/owner/${eve.id}`);
     const { organizationId } = await ask(eve, 'GET', 'users/me');

@@ -1,5 +1,5 @@
 import { uniq } from 'lodash-es';
-import { showsMore } from '../../src/shared/listRights';
+import { hideBoth, showsMore } from '../../src/shared/listRights';
 import type { List, ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
@@ -77,11 +77,11 @@ function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, re
   const isDecided = reason !== 'consequence';
   for (const { id: listId } of lists.where({ workspaceId })) {
     const ofGiver = grantOf(isDecided ? reason : caller().holder, 'list', listId);
-    const isShown = isDecided && (!ofGiver || seesAll(ofGiver));
-    if (isShown || restrictions.first({ listId, ...member })) continue;
+    if (isDecided && (!ofGiver || seesAll(ofGiver))) continue;
+    const former = restrictions.first({ listId, ...member });
     const present = userId ? grantOf({ userId }, 'list', listId) : null;
     const seen = present && !present.isPublic ? present : ofGiver;
-    if (seen) hide(listId, member, seen);
+    if (seen) hide(listId, member, former ? { ...seen, ...hideBoth(former, hiddenBy(seen)) } : seen);
   }
 }
 

@@ -41,7 +41,7 @@ function hideFields(one: ElementRestrictions | null | undefined, other: ElementR
 }
 
 /** Hides what either of them hides. */
-function hideBoth(one: Hidden, other: Hidden): Hidden {
+export function hideBoth(one: Hidden, other: Hidden): Hidden {
   const [filter, otherFilter] = [one, other].map(({ entryRestrictions }) => entryRestrictions?.filter);
   const isSame = JSON.stringify(filter) === JSON.stringify(otherFilter);
   return {
