@@ -5,7 +5,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { openDialogs } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs, phone } from '../fixtures/screens';
+import { openAs, phone, tablet } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 3600, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -338,5 +338,28 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Done' }).tap();
     await expect.poll(() => read([entries[15]], `${hours.uuid}_number`)).toEqual([42]);
     await expect.poll(() => read([entries[15]], list.titleKey)).toEqual(['Entry 16 and more']);
+  });
+});
+
+test.describe('on a tablet', () => {
+  test.use(tablet);
+
+  test('a cell of the timeline stays open when the keyboard makes the window lower', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    for (let row = 1; row < 33; row++) await addRow(row, {});
+    const last = await addRow(33, {});
+    await open(page, 'timeline', [hours]);
+    // shows the last rows
+    await page.locator('.tavrin-gantt-view__scroller').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
+    const cell = page.locator(`[list-entry-uuid="${last.uuid}"] [list-element-uuid="${hours.uuid}"]`);
+    await cell.tap();
+    await expect(cell.locator('input:focus')).toBeVisible();
+    await page.setViewportSize({ ...tablet.viewport, height: tablet.viewport.height - 300 });
+    await expect(cell).toBeInViewport({ ratio: 1 });
+    await page.keyboard.type('42');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => read([last], `${hours.uuid}_number`)).toEqual([42]);
   });
 });

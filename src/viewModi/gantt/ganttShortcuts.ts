@@ -3,6 +3,7 @@ import { clamp, difference, isEqual, noop } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { holdKeysDuring, runEditCommand } from '../../binding/keys/typeAhead';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { getFocused, handFocusBack, isControl, isWaitingInput } from '../../binding/utils/focus';
 import type { CellInput, CellMove, CellTarget } from '../../controls/contracts';
@@ -121,8 +122,11 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       // otherwise, what is typed in the cell of a checkbox would go into the former cell
       if (!isInputSelected()) focusRow();
     }),
-    // a colleague may have changed the order
-    rows.rows$.onChange(() => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0])),
+    // a colleague may have changed the order, or the keyboard of a tablet has made the window lower
+    ObservableValue.onChange(
+      [rows.rows$, timeline.scrollerLogic.viewportHeight$],
+      () => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0]),
+    ),
   );
   followRevertedCell($injector, scope, list, fields.visibleListElements$.getValue, (uuid, listElement) => {
     if (rows.getRowIndex(uuid) === 0) return;
