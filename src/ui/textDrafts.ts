@@ -39,6 +39,7 @@ module('tavrin.ui').factory(
     /** The drafts of all tabs in which the user edits this text. The latest is the last. */
     function readAll(fullKey: string): StoredDraft[] {
       try {
+        // single drafts from before 2027 are not in a list
         return [JSON.parse(storageOf(fullKey).getItem(fullKey) ?? '[]')].flat();
       } catch {
         return [];
@@ -56,10 +57,9 @@ module('tavrin.ui').factory(
 
     function write(fullKey: string, own: StoredDraft[]) {
       const others = readAll(fullKey).filter((draft) => draft.tab !== tab.ownName && draft.at !== continued.get(fullKey));
-      const [draft, ...further] = [...others, ...own];
+      const drafts = [...others, ...own];
       const storage = storageOf(fullKey);
-      // tabs that were opened before an update only know single drafts
-      if (draft) storage.setItem(fullKey, JSON.stringify(further.length > 0 ? [draft, ...further] : draft));
+      if (drafts.length) storage.setItem(fullKey, JSON.stringify(drafts));
       else storage.removeItem(fullKey);
     }
 
@@ -87,14 +87,10 @@ module('tavrin.ui').factory(
       storageOf(start)
         .getKeys()
         .filter((key) => key.startsWith(start));
-    const stored = keysOf(prefix);
-    for (const key of stored) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) localStorage.removeItem(key);
-
-    const converting =
-      stored.length > 0 && import('./formerDrafts/convertDrafts').then(({ convertDrafts }) => convertDrafts(localStorage, prefix));
+    for (const key of keysOf(prefix)) if (!readAll(key).some(({ at }) => at > Date.now() - lifetime)) localStorage.removeItem(key);
 
     return {
-      whenTabsAreKnown: Promise.all([tab.whenKnown, converting]).then(() => {}, console.info),
+      whenTabsAreKnown: tab.whenKnown,
       get: (place) => read(fullKeyOf(place)),
       getOfAllTabs: (place) => readAll(fullKeyOf(place)),
       set(place, draft) {

@@ -227,6 +227,14 @@ test('a value of one line from an earlier page does not replace a newer one, but
   expect(openEditor).not.toHaveBeenCalled();
 });
 
+test('a single draft from before 2027 is restored', () => {
+  localStorage.setItem(
+    'tavrin-text-draft:1:place',
+    JSON.stringify({ ...plain('typed'), former: plain('a'), at: Date.now(), tab: 'closed' }),
+  );
+  expect(edit('a').getText()).toEqual(plain('typed'));
+});
+
 test('a text that was being saved when the page ended is not in the way of later changes', async () => {
   for (const isOneLine of [true, false]) {
     const { type, save, end } = edit('a', { isOneLine });

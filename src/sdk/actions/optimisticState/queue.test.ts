@@ -4,7 +4,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { makeResources } from '../../runtime/state/resourceHandlers';
 import type { ResourceHandler } from '../../types';
-import { QUEUE_KEY, startState } from './testing';
+import { startState } from './testing';
 
 const quietly = (level: 'error' | 'warn' = 'error') => vi.spyOn(console, level).mockImplementation(() => {});
 afterEach(() => {
@@ -479,23 +479,6 @@ describe('a restart', () => {
       { providerData: { name: 'n' } },
     ]);
     expect(await after.stored()).toEqual([]);
-  });
-
-  it('takes over changes that an earlier version has stored', async () => {
-    const store = new IDBFactory();
-    const before = startState({ store, isOnline: false });
-    for (const uuid of ['new', 'lost', 'refused']) await before.dispatch('CREATE', uuid);
-    const former = (await before.stored()).map(({ status: _, ...action }, index) => ({
-      ...action,
-      mayBeSaved: [undefined, true, false][index],
-    }));
-    await before.tavrinIndexedDB.keyValueStore.setItem(QUEUE_KEY, former);
-
-    const after = startState({ store, isOnline: false });
-    await after.state.initialLoad;
-    expect(after.queue().map(({ status }) => status)).toEqual(['stored', 'inDoubt', 'refused']);
-    after.connect(true);
-    await vi.waitFor(() => expect(after.queue()).toEqual([]));
   });
 
   it('runs the changes of known types, and keeps the others for a newer version', async () => {

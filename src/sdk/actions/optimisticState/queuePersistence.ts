@@ -23,12 +23,6 @@ const REMEMBERED = 500;
  */
 type StoredAction = ActionObject & { keptBy?: string; keptFor?: number };
 
-/** Earlier versions stored `mayBeSaved`, which was absent before the first attempt, in place of the status. */
-function withStatus({ mayBeSaved, ...action }: ActionObject & { mayBeSaved?: boolean }): ActionObject {
-  const former = mayBeSaved === undefined ? 'stored' : mayBeSaved ? 'inDoubt' : 'refused';
-  return { ...action, status: action.status ?? former };
-}
-
 /**
  * The stored queue. All SDKs with the same store share it. Each writes only its own actions, and a new SDK takes over the actions of
  * those that have ended. An SDK holds a lock while it runs, which shows the others that it is still there.
@@ -99,9 +93,8 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
               console.error('A stored change is of a kind that this version does not know.', printable(action));
               return entry;
             }
-            const own = withStatus(action);
-            taken.push(own);
-            return { ...own, keptBy: ownId };
+            taken.push(action);
+            return { ...action, keptBy: ownId };
           }),
         ),
       );

@@ -35,7 +35,7 @@ interface Options {
   onEvent?: (event: ResourceChange) => void;
 }
 
-export const QUEUE_KEY = 'tavrin-offline-storage-queue';
+const QUEUE_KEY = 'tavrin-offline-storage-queue';
 
 /** Creates a queue with a real state and store, a few simple actions, and a simulated server. */
 export function startState({ store = new IDBFactory(), isOnline = true, service, definitions, tavrinFetch, locks, onEvent }: Options = {}) {
