@@ -78,10 +78,10 @@ function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, re
   for (const { id: listId } of lists.where({ workspaceId })) {
     const ofGiver = grantOf(isDecided ? reason : caller().holder, 'list', listId);
     if (isDecided && (!ofGiver || seesAll(ofGiver))) continue;
-    const former = restrictions.first({ listId, ...member });
     const present = userId ? grantOf({ userId }, 'list', listId) : null;
-    const seen = present && !present.isPublic ? present : ofGiver;
-    if (seen) hide(listId, member, former ? { ...seen, ...hideBoth(former, hiddenBy(seen)) } : seen);
+    const former = restrictions.first({ listId, ...member });
+    if (present && !present.isPublic) hide(listId, member, present);
+    else if (ofGiver) hide(listId, member, former ? { ...ofGiver, ...hideBoth(former, hiddenBy(ofGiver)) } : ofGiver);
   }
 }
 
