@@ -693,6 +693,8 @@ test('a click beside the details closes them, but the user still chooses between
   const place = await start(page, service, editor);
   await editor.open(page);
   await changeSameLine(page, place);
+  // dialogs ignore clicks outside just after they have opened, and a fast computer gets here in that time
+  await page.waitForTimeout(500);
   await page.mouse.click(500, 700);
   await page.getByRole('button', { name: 'Replace it with your text' }).click();
   await expect.poll(place.stored.read).toEqual(['one', 'two by Ada']);
