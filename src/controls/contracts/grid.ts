@@ -33,8 +33,6 @@ export interface CellTexts {
   /** Returns the stored value as an input and the clipboard contain it. */
   getText(cell: CellPlace): string;
   isReadable(cell: CellPlace, text: string): boolean;
-  /** Whether the value is a text that is edited in one line. */
-  isOneLine(cell: CellPlace): boolean;
   /** Ticks a checkbox, or unticks it. Other fields ignore this. */
   tick(cell: CellTarget): void;
   /**
@@ -45,8 +43,8 @@ export interface CellTexts {
   write(cell: CellTarget, written: string | Record<string, unknown>): PromiseLike<unknown> | undefined;
   /** The same for a clipboard that was read for the field. */
   paste(cell: CellTarget, pasted: string | Record<string, unknown>): void;
-  /** Removes a value that is written. For values that are chosen, opens the editor. */
-  empty(cell: CellTarget, openEditor: () => PromiseLike<unknown>): void;
+  /** Removes a value that is written. Returns false for values that are chosen: their editor opens instead. */
+  empty(cell: CellTarget): boolean;
   copy(event: ClipboardEvent, cell: CellPlace): void;
   /**
    * Returns the text that stands in the cell instead of its value, because it could not be read. It is forgotten when the value changes. Names
@@ -119,7 +117,6 @@ export interface OpenValueDialog {
   /** Resolves when the dialog has closed, even if it was cancelled or has failed. */
   closed: PromiseLike<void>;
   submit(): void;
-  cancel(): void;
   /** Called when the dialog's cell or view is removed. Saves a text, and cancels all other dialogs. */
   abandon(): void;
 }

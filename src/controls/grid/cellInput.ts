@@ -10,7 +10,7 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { CellInput, InputCell } from '../contracts';
-import { getTextType, isSearched, readPastedLines } from './clipboardValues';
+import { getTextType, isOneLine, isSearched, isWritten, readPastedLines } from './clipboardValues';
 
 const blocks = 'div, p, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tbody, tr, td';
 
@@ -25,8 +25,6 @@ export function addAtEnd(text: string, textType: unknown, added: string): string
   last.append(line);
   return body.innerHTML + toTextOfType(others.join('\n'), textType);
 }
-
-const isTyped = (name: ElementCategoryName) => ['Textfield', 'Number', 'Link', 'Date'].includes(name) || isSearched(name);
 
 /**
  * The input of a selected cell. It is there before the first key, since an input method needs a text field from the first letter of a word
@@ -113,7 +111,7 @@ class OpenCellInput implements CellInput {
   /** A text of several lines, or with formats, is not replaced by the new line. */
   #isAdded() {
     const hasText = this.#categoryName === 'Textfield' && this.#getStoredText() !== '';
-    return this.#isNew && hasText && !this.#texts.isOneLine(this.cell.getTarget());
+    return this.#isNew && hasText && !isOneLine(this.cell.getTarget());
   }
 
   #startTyping() {
@@ -149,7 +147,7 @@ class OpenCellInput implements CellInput {
   follow() {
     if (!this.isInUse) return this.#describe();
     if (this.#isNew || this.getTyped() !== undefined) return;
-    if (this.#categoryName === 'Textfield' && !this.#texts.isOneLine(this.cell.getTarget())) return this.cell.onEnd();
+    if (this.#categoryName === 'Textfield' && !isOneLine(this.cell.getTarget())) return this.cell.onEnd();
     this.#shown = this.#getText();
     if (this.element.value === this.#shown) return;
     const isSelected = this.element.selectionStart !== this.element.selectionEnd;
@@ -285,13 +283,16 @@ class OpenCellInput implements CellInput {
 
 lazyModule('tavrin.controls.grid').factory(
   'CellInputs',
-  inject(['$injector', 'CellTexts', 'tavrinIsOnMobile', 'TavrinStore'], ($injector, CellTexts, isOnMobile, TavrinStore) => {
+  inject(['$injector', 'tavrinIsOnMobile', 'TavrinStore'], ($injector, isOnMobile, TavrinStore) => {
     const getCategoryName = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
     return {
-      isTypedInto: ({ listElement }) => !isOnMobile && isTyped(getCategoryName(listElement)),
+      isTypedInto({ listElement }) {
+        const name = getCategoryName(listElement);
+        return !isOnMobile && (isWritten(name) || isSearched(name));
+      },
       isEditedInLine(cell) {
         const name = getCategoryName(cell.listElement);
-        return name === 'Textfield' ? !isOnMobile && CellTexts.isOneLine(cell) : name === 'Number' || name === 'Link';
+        return name === 'Textfield' ? !isOnMobile && isOneLine(cell) : name === 'Number' || name === 'Link';
       },
       make: (cell) => new OpenCellInput($injector, cell),
     };

@@ -1,23 +1,21 @@
 import { difference, isEqual, noop } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
-import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
-import type { ElementCategoryName, ListEntry, Uuid } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
 import { path } from '../../shared/urls';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { type TextPlace, textPlaceIn } from '../../shared/utils/texts/textPlace';
 import type { TextDraft } from '../../ui/contracts';
 import type { CellTarget, CellTexts } from '../contracts';
-import { copyCell, fromClipboardText, fromTypedText, getTextType, toClipboardText, type UserFormats, type Values } from './clipboardValues';
+import { copyCell, fromClipboardText, fromTypedText, isWritten, toClipboardText, type UserFormats, type Values } from './clipboardValues';
 import { makeTypedNames } from './typedNames';
 
 type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
 
 const part = 'unsaved';
-const isWritten = (name: ElementCategoryName) => ['Textfield', 'Number', 'Date', 'Link'].includes(name);
 
 const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
 
@@ -102,9 +100,6 @@ lazyModule('tavrin.controls.grid').factory(
         }
       }
 
-      const isOneLine: CellTexts['isOneLine'] = (place) =>
-        getTextType(place) === textTypes.PLAIN && !getEntryValue(place.listEntry, place.listElement, 'text')?.includes('\n');
-
       function write(target: CellTarget, written: string | Values, read = fromTypedText) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
@@ -143,16 +138,19 @@ lazyModule('tavrin.controls.grid').factory(
         getMissingName: names.getMissing,
         resolveMissingName: (target, text, chosen) => void names.resolve(target, text, chosen),
         complete: names.complete,
-        isOneLine,
         write,
-        isReadable: (place, text) => names.isNamed(place) || fromTypedText(text, toCell(place), getFormats()) !== undefined,
+        isReadable: (place, text) => fromTypedText(text, toCell(place), getFormats()) !== undefined,
         copy({ clipboardData }, place) {
           copyCell(clipboardData, toCell(place), getText(place));
         },
 
         paste: (target, pasted) => save(target, pasted, fromClipboardText),
 
-        empty: (target, openEditor) => (isWritten(toCell(target).categoryName) ? save(target, '') : holdKeysDuring(openEditor)),
+        empty(target) {
+          const isEmptied = isWritten(toCell(target).categoryName);
+          if (isEmptied) save(target, '');
+          return isEmptied;
+        },
       };
     },
   ),

@@ -40,6 +40,10 @@ export interface UserFormats {
 export const getTextType = ({ listEntry, listElement }: Partial<Cell> & Pick<Cell, 'listElement'>) =>
   getEntryValue(listEntry, listElement, 'textType') ?? (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
 
+/** Whether the value is a text that is edited in one line. */
+export const isOneLine = (cell: Omit<Cell, 'categoryName'>) =>
+  getTextType(cell) === textTypes.PLAIN && !getEntryValue(cell.listEntry, cell.listElement, 'text')?.includes('\n');
+
 const isFormatted = ({ categoryName, ...cell }: Cell) => categoryName === 'Textfield' && getTextType(cell) === textTypes.HTML;
 
 function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat): string {
@@ -214,7 +218,10 @@ export function readPastedLines(event: ClipboardEvent): string | undefined {
   return value.slice(0, selectionStart ?? 0) + pasted + value.slice(selectionEnd ?? 0);
 }
 
-/** Whether typed text searches in the field, such as for a person. */
-export const isSearched = (name: ElementCategoryName) => ['Categories', 'Persons', 'References', 'Dependencies'].includes(name);
+/** Whether the value is a text, number, date or link. */
+export const isWritten = (name: ElementCategoryName) => ['Textfield', 'Number', 'Date', 'Link'].includes(name);
+/** The part of the value that contains names, which are searched. */
+export const namedParts = { Categories: 'categories', Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
+export const isSearched = (name: ElementCategoryName) => name in namedParts;
 /** Returns undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);

@@ -25,7 +25,6 @@ export interface FoundNames {
 
 /** The time in milliseconds for which an answer is used again. */
 const lifetime = 10_000;
-const mostRequests = 4;
 /** Without a connection, a request may never end. The cell then keeps the text. */
 const patience = 20_000;
 
@@ -37,22 +36,21 @@ export function isForOneName({ elementData: { multiple } }: ListElement, part: '
   return part === 'persons' ? multiple !== true : multiple === false;
 }
 
+/** Returns the list in which a field of references searches. Undefined if that list is archived, or not accessible. */
+export function findSearchedList($injector: Injector, { elementData: { allowSearch, childList } }: ListElement) {
+  if (!allowSearch || !childList || 'ACCESS_DENIED' in childList) return undefined;
+  const list: Partial<List> = $injector.get('WorkspacesAndListsLiveCache').allListsById$.getValue()[childList.id] ?? childList;
+  return list.deprecated_at ? undefined : childList;
+}
+
 /** Finds out who or what is meant by names in cells. The same can be chosen as in the dialogs of these fields. */
 export function makeNameSearch($injector: Injector) {
   const TavrinStore = $injector.get('TavrinStore');
 
   /** Requests that run or have just been answered. A column of names asks only once for the members, and for the same entry. */
   const answers = new Map<string, { at: number; items: Promise<readonly Named[]> }>();
-  const lanes: Promise<unknown>[] = Array.from({ length: mostRequests }, async () => {});
-  let requests = 0;
-  function request(search: () => PromiseLike<readonly Named[]>): Promise<readonly Named[]> {
-    const lane = requests++ % mostRequests;
-    const items = lanes[lane].then(() =>
-      Promise.race([search(), wait(patience).then(() => Promise.reject(new Error('The search takes too long.')))]),
-    );
-    lanes[lane] = items.catch(() => {});
-    return items;
-  }
+  const request = (search: () => PromiseLike<readonly Named[]>) =>
+    Promise.race([search(), wait(patience).then(() => Promise.reject(new Error('The search takes too long.')))]);
 
   /** An earlier answer is only used if it contains the name, which may have been added since. */
   async function ask(key: string, search: () => PromiseLike<readonly Named[]>, find: (items: readonly Named[]) => Meant<Named>) {
@@ -87,12 +85,6 @@ export function makeNameSearch($injector: Injector) {
     return findMeant(available, text, ({ name }) => name);
   }
 
-  function findList({ elementData: { allowSearch, childList } }: ListElement): Pick<List, 'id'> | undefined {
-    if (!allowSearch || !childList || 'ACCESS_DENIED' in childList) return undefined;
-    const list = $injector.get('WorkspacesAndListsLiveCache').allListsById$.getValue()[childList.id] ?? childList;
-    return list.deprecated_at ? undefined : list;
-  }
-
   async function findEntry({ listElement, listEntry }: Cell, text: string, list: Pick<List, 'id'> | undefined): Promise<Meant<Named>> {
     const present = getEntryValue(listEntry, listElement, 'references_sort') ?? [];
     if (!list) return findMeantEntry(present, [], text);
@@ -122,7 +114,7 @@ export function makeNameSearch($injector: Injector) {
       case 'Dependencies':
         return findRequired(cell, text);
       default:
-        return findEntry(cell, text, findList(cell.listElement));
+        return findEntry(cell, text, findSearchedList($injector, cell.listElement));
     }
   }
 

@@ -6,12 +6,10 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { foldText } from '../../shared/utils/foldText';
 import { wait } from '../../shared/utils/wait';
 import type { CellTarget } from '../contracts';
+import { namedParts } from './clipboardValues';
 import { isForOneName, makeNameSearch, type Named, nameOf } from './nameSearch';
 
 type Place = Pick<CellTarget, 'listEntry' | 'listElement'>;
-
-/** The part of the value that contains the names. */
-const namedParts = { Categories: 'categories', Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
 
 /** A text behind the stored names: it is being looked up, or nobody was found. */
 interface Text {

@@ -13,14 +13,15 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
-import type { List, ListElement, ListEntry, PredefinedCategory, TextType } from '../../shared/records';
+import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
-import { getTextType, type Values } from './clipboardValues';
+import { getTextType, isSearched, namedParts, type Values } from './clipboardValues';
 import { type EditorKind, endsEdit } from './endingKeys';
+import { findSearchedList } from './nameSearch';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -28,9 +29,6 @@ function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () =
     isSubmit || reasonToClose === reasonsToCloseDialog.clickOutside ? resolve(getResult()) : reject(),
   );
 }
-
-/** Controls that open a selection dialog with a search input if they are empty. */
-const controlParts = { Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
 
 const mostFramesUntilLoaded = 120;
 
@@ -134,14 +132,7 @@ lazyModule('tavrin.controls.grid').factory(
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
         if (kind) followEndingKeys(target, closed, kind);
         if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
-        return { closed, submit: close('submit'), cancel, abandon: cancel };
-      }
-
-      /** Whether the field offers a search. It does not if its list is archived, or not accessible. */
-      function canSearch({ elementData: { allowSearch, childList } }: ListElement): boolean {
-        if (!allowSearch || !childList || 'ACCESS_DENIED' in childList) return false;
-        const list: Partial<List> = $injector.get('WorkspacesAndListsLiveCache').allListsById$.getValue()[childList.id] ?? childList;
-        return !list.deprecated_at;
+        return { closed, submit: close('submit'), abandon: cancel };
       }
 
       /** Images in a text are stored in the first Files field. */
@@ -311,7 +302,7 @@ lazyModule('tavrin.controls.grid').factory(
               $element.closest('.tavrin-ui-dialog-window').on('keydown paste', ({ originalEvent }) => {
                 const event = originalEvent as KeyboardEvent | ClipboardEvent;
                 const isText = 'key' in event ? isTyped(event) && event.key !== ' ' : event.clipboardData?.getData('text/plain');
-                if (!(categoryName in controlParts) || !isText || isTextField(event.target as Element)) return;
+                if (!isSearched(categoryName) || !isText || isTextField(event.target as Element)) return;
                 event.preventDefault();
                 holdKeysDuring(openSearch);
                 holdLate(record(event));
@@ -328,10 +319,11 @@ lazyModule('tavrin.controls.grid').factory(
             }),
           });
           // Every change is saved immediately, so there is no Cancel button.
-          const part = controlParts[categoryName as keyof typeof controlParts];
-          const hasChooser = part !== undefined && (categoryName !== 'References' || canSearch(listElement));
-          const isSearched = isEmpty(getEntryValue(listEntry, listElement, part)) || CellTexts.getMissingName(target) !== undefined;
-          return show(target, dialog, { kind: 'search', isForm: false }, () => {}, addsIfEmpty && hasChooser && isSearched);
+          const part = namedParts[categoryName as keyof typeof namedParts];
+          const hasChooser =
+            part !== undefined && (categoryName !== 'References' || findSearchedList($injector, listElement) !== undefined);
+          const opensSearch = isEmpty(getEntryValue(listEntry, listElement, part)) || CellTexts.getMissingName(target) !== undefined;
+          return show(target, dialog, { kind: 'search', isForm: false }, () => {}, addsIfEmpty && hasChooser && opensSearch);
         },
       };
       return dialogs;

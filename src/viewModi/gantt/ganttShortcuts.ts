@@ -71,6 +71,9 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
   const isInputSelected = () => isOneCellSelected() && isEqual([getSelectedRows()[0], getSelectedFields()[0]], inputPlace);
   const saveInput = () => void input?.leave()?.then(undefined, noop);
 
+  const openDialog = (target: CellTarget, domElement: Element) =>
+    holdKeysDuring(() => $injector.get('enterControlEditMode')({ ...target, domElement, goOn }));
+
   /** Puts the input into the cell, unless it is there already. */
   function focusInput(target: CellTarget, node: Element): CellInput {
     const { uuid } = target.listEntry;
@@ -87,9 +90,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
           void goOn(by);
         },
         openDialog(text) {
-          const opened = { ...getTarget(), domElement: node, goOn };
-          if (text === undefined) holdKeysDuring(() => $injector.get('enterControlEditMode')(opened));
-          else $injector.get('ValueDialogs').text({ ...opened, text });
+          if (text === undefined) openDialog(getTarget(), node);
+          else $injector.get('ValueDialogs').text({ ...getTarget(), domElement: node, goOn, text });
         },
       });
     }
@@ -137,21 +139,16 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
   onScopeEnd(scope, () => window.removeEventListener('beforeunload', saveInput));
 
   /**
-   * Calls back with the selected cell, and with a function that opens its editor. If the record of the entry is not loaded yet, or its row
-   * not drawn, the following keys wait.
+   * Calls back with the selected cell. If the record of the entry is not loaded yet, or its row not drawn, the following keys wait.
    */
-  function changeCell(
-    change: (target: CellTarget, openEditor: () => PromiseLike<boolean>, node: Element) => unknown,
-    isPrepared = false,
-  ): boolean {
+  function changeCell(change: (target: CellTarget, node: Element) => unknown, isPrepared = false): boolean {
     const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
     if (!isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return false;
     // the user may have scrolled away, or rows that others have added may have moved it out of view
     if (!isPrepared) timeline.ensureVisibilityOfListEntryRow(uuid);
-    const [listEntry, domElement] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
-    if (listEntry && domElement) {
-      const target = { list: fields.list$.getValue(), listElement, listEntry: TavrinStore.withOwnChanges(listEntry) };
-      change(target, () => $injector.get('enterControlEditMode')({ ...target, domElement, goOn }), domElement);
+    const [listEntry, node] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
+    if (listEntry && node) {
+      change({ list: fields.list$.getValue(), listElement, listEntry: TavrinStore.withOwnChanges(listEntry) }, node);
       return true;
     }
     if (isPrepared || rows.getRowIndex(uuid) === 0) return false;
@@ -175,10 +172,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     return true;
   }
   const edit = () =>
-    void changeCell((target, openEditor, node) => {
-      if (CellInputs.isEditedInLine(target)) focusInput(target, node).edit();
-      else holdKeysDuring(openEditor);
-    });
+    void changeCell((target, node) => (CellInputs.isEditedInLine(target) ? focusInput(target, node).edit() : openDialog(target, node)));
 
   async function goOn({ x, y }: CellMove) {
     inDigest(scope, () => {
@@ -250,7 +244,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       }
       if (action.type === 'SELECT' || isOnControl) return undefined;
       event.preventDefault();
-      if (action.type === 'EMPTY_CELL') return changeCell($injector.get('CellTexts').empty);
+      if (action.type === 'EMPTY_CELL')
+        return changeCell((target, node) => $injector.get('CellTexts').empty(target) || openDialog(target, node));
       if (!action.allowBulkAction || selection.countSelectedListEntries(ofList) <= 1) return edit();
       return void ignoreCancel($injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(findSelectedField()));
     },
@@ -258,7 +253,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       // the input of the selected cell takes the character itself, if it is in view
       if (isControl(event.target) || isWaitingInput(event.target)) return;
       event.preventDefault();
-      changeCell((target, _openEditor, node) => {
+      changeCell((target, node) => {
         if (!CellInputs.isTypedInto(target)) return character === ' ' && $injector.get('CellTexts').tick(target);
         focusInput(target, node);
         runEditCommand('insertText', character);

@@ -162,9 +162,9 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
+    const isFillingIn = !by.extend && Boolean(by.tabBehavior || focused || isSkippingRow);
     if (isRowMissing()) await findRow();
     const origin = locate();
-    const isFillingIn = !by.extend && Boolean(by.tabBehavior || by.endsEdit || focused || isSkippingRow);
     // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
     // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();

@@ -32,7 +32,7 @@ lazyModule('tavrin.controls.grid').factory(
       getSelected: () => cursor?.getSelected(),
       selectCellAt: async (cell) => cursor?.selectCellAt(cell),
       setToRead: (scope) => cursor?.leaveEditOf(scope),
-      goOn: async (by) => cursor?.move({ ...by, endsEdit: true }),
+      goOn: async (by) => cursor?.move(by),
       startEdit: (scope) => cursor?.startEdit(scope),
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       isEditing: () => Boolean(cursor?.getFocused()?.isEdit),

@@ -59,14 +59,9 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     return cell && cursor.setFocused(cell);
   }
 
-  /** Calls back with the selected cell, and with a function that opens its editor. */
-  function changeCell(change: (target: CellTarget, openEditor: () => PromiseLike<boolean>) => unknown) {
+  function changeCell(change: (target: CellTarget) => unknown) {
     const cell = cursor.mayEdit() ? cursor.revealSelected() : undefined;
-    if (!cell) return;
-    change(cell.getTarget(), async () => {
-      await cursor.setFocused(cell);
-      return cursor.getFocused()?.isEdit ?? false;
-    });
+    return cell && change(cell.getTarget());
   }
 
   function onTableShortcut(action: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
@@ -83,7 +78,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     } else if (type === 'JUMP_X') enqueue(event, () => cursor.move({ x: direction * cursor.getColumnCount(), y: 0, extend }));
     else if (type === 'JUMP_Y') enqueue(event, () => cursor.move({ x: 0, y: direction * cursor.getRowCount(), extend }));
     else if (type === 'START_EDIT' && !isOnControl) enqueue(event, () => startEdit(action.allowBulkAction));
-    else if (type === 'EMPTY_CELL') enqueue(event, () => changeCell(CellTexts.empty));
+    else if (type === 'EMPTY_CELL') enqueue(event, () => changeCell((target) => CellTexts.empty(target) || startEdit()));
   }
 
   const tableKeys = ShortcutLogic(

@@ -8,7 +8,6 @@ export interface CellIndex {
 
 export interface Move extends CellMove {
   extend?: boolean;
-  endsEdit?: boolean;
 }
 
 interface GridSize {

@@ -11,7 +11,7 @@ const openControl = ($injector: Injector, titleId: TextId, addsIfEmpty: boolean)
 
 export const kelbroUiDateInList = ($injector: Injector): CellEditor => ({
   tag: 'kelbro-ui-date-in-list',
-  setToEdit: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
+  openDialog: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
 });
 
 export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
@@ -20,7 +20,7 @@ export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
     tag: 'kelbro-ui-categories-in-list',
     shownParts: ['categories'],
     submitsDialog: true,
-    setToEdit: (cell) => cell.showDialog((target) => $injector.get('ValueDialogs').categories({ ...target, title })),
+    openDialog: (cell) => cell.showDialog((target) => $injector.get('ValueDialogs').categories({ ...target, title })),
   };
 }
 
@@ -28,7 +28,7 @@ export const kelbroUiPersonsInList = ($injector: Injector): CellEditor => ({
   tag: 'kelbro-ui-persons-in-list',
   shownParts: ['persons_sort'],
   rootClass: 'tavrin-user-dnd-target',
-  setToEdit: openControl($injector, 'ELEMENTCATEGORIES.PERSONS', true),
+  openDialog: openControl($injector, 'ELEMENTCATEGORIES.PERSONS', true),
 });
 
 /** Assigns a user who was dropped on a persons cell. */
@@ -49,14 +49,14 @@ export const kelbroUiFilesInList = ($injector: Injector): CellEditor => ({
     cell.read('filesData')?.length || !cell.context.mayEdit()
       ? undefined
       : drawElement('span', 'tavrin-collection-control-files-no-files', 'Add files...'),
-  setToEdit: openControl($injector, 'ELEMENTCATEGORIES.FILES', true),
+  openDialog: openControl($injector, 'ELEMENTCATEGORIES.FILES', true),
 });
 
 const linkedEntries =
   (tag: string, titleId: TextId, addsIfEmpty: boolean) =>
   ($injector: Injector): CellEditor => ({
     tag,
-    setToEdit: openControl($injector, titleId, addsIfEmpty),
+    openDialog: openControl($injector, titleId, addsIfEmpty),
   });
 
 export const kelbroUiReferencesInList = linkedEntries('kelbro-ui-references-in-list', 'ELEMENTCATEGORIES.REFERENCES', true);

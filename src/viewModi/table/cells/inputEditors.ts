@@ -50,18 +50,13 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
     },
 
     resumeDraft,
-    setToEdit(cell) {
-      if (resumeDraft(cell)) return;
-      if (isOnMobile || !$injector.get('CellTexts').isOneLine(cell.getTarget())) return openDialog(cell);
-      cell.showInput();
-    },
+    openDialog,
   };
 }
 
 export const kelbroUiNumbertextfieldInList = (): CellEditor => ({
   tag: 'kelbro-ui-numbertextfield-in-list',
   shownParts: ['number'],
-  setToEdit: (cell) => cell.showInput(),
 });
 
 /** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
@@ -90,6 +85,5 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
       const url = toOpenableUrl(getLink(cell));
       if (url) $injector.get('TavrinUrlService').openInNewTab(url);
     },
-    setToEdit: (cell) => cell.showInput(),
   };
 }

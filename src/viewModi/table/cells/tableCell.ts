@@ -17,7 +17,8 @@ export interface CellEditor {
   shownParts?: readonly ValuePart[];
   /** Draws content after the value, such as a button. */
   drawExtra?(cell: TableCell): Node | undefined;
-  setToEdit?(cell: TableCell): void;
+  /** Opens the editor of a value that is not edited in the cell's input. */
+  openDialog?(cell: TableCell): void;
   /** True if ending the edit submits an open dialog. Other dialogs stay open until the user closes them. */
   submitsDialog?: boolean;
   /** Opens the editor if the user has typed a text here and has not saved it. */
@@ -187,7 +188,9 @@ export class TableCell implements TableCellControlScope {
   /* ---------------------------------------------------------------- edit mode */
 
   setToEdit() {
-    if (!this.isEdit) this.editor.setToEdit?.(this);
+    if (this.isEdit || this.editor.resumeDraft?.(this)) return;
+    if (this.#inputs.isEditedInLine(this.getTarget())) this.#getInput().edit();
+    else this.editor.openDialog?.(this);
   }
 
   setToRead() {
@@ -229,11 +232,6 @@ export class TableCell implements TableCellControlScope {
     }
     this.#input.focus();
     return this.#input;
-  }
-
-  /** Edits the value in the cell. */
-  showInput() {
-    this.#getInput().edit();
   }
 
   /** Opens a dialog that edits and saves the value itself. */
