@@ -228,6 +228,22 @@ test('if a colleague archives the selected row of the timeline, nothing is typed
 });
 
 for (const grid of ['table', 'timeline'] as const)
+  test(`what is typed is added to the text of a colleague who changes it during the edit: ${grid}`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const room = await makeField(ada, list, 'Room', 'Textfield');
+    const entry = await addRow(1, { [`${room.uuid}_text`]: 'Hall' });
+    await shareList(ada, list, ben, 'listAdmin');
+    await open(page, grid, [room]);
+    await selectFirst(page, room);
+    await page.keyboard.press('Enter');
+    await ask(ben, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [`${room.uuid}_text`]: 'Hall 2' });
+    await expect(page.locator('input:focus')).toHaveValue('Hall 2');
+    await play(page, ', upstairs{Enter}', 0);
+    await expect.poll(() => read([entry], `${room.uuid}_text`)).toEqual(['Hall 2, upstairs']);
+  });
+
+for (const grid of ['table', 'timeline'] as const)
   test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

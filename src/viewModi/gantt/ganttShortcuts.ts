@@ -124,7 +124,9 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       // otherwise, what is typed in the cell of a checkbox would go into the former cell
       if (!isInputSelected()) focusRow();
     }),
-    // a colleague may have changed the order, or the keyboard of a tablet has made the window lower
+    // a colleague may have changed the value
+    rows.rows$.onChange(() => input?.follow()),
+    // they may have changed the order, or the keyboard of a tablet has made the window lower
     ObservableValue.onChange(
       [rows.rows$, timeline.scrollerLogic.viewportHeight$],
       () => input?.isInUse && timeline.ensureVisibilityOfListEntryRow(inputPlace[0]),
