@@ -115,11 +115,10 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     }
   }
 
-  const typedCells = ['textfield', 'numbertextfield', 'link'].map((name) => `kelbro-ui-${name}-in-list`).join();
   let mayHaveDraft = $injector.get('TextDrafts').getKeys().length > 0;
   /** Continues the edit of a text that was not saved when the page ended, if it is in view. */
   function resumeDraft() {
-    const cells = mayHaveDraft && mayEdit$.getValue() ? container[0].querySelectorAll(typedCells) : [];
+    const cells = mayHaveDraft && mayEdit$.getValue() ? container[0].querySelectorAll('.tavrin-collection-control') : [];
     if (cells.length === 0) return;
     mayHaveDraft = false;
     for (const node of cells) {
