@@ -37,7 +37,7 @@ import {
 } from './store';
 import { taskDataOf } from './tasks';
 import { adoptChildren, arrangeTrees, descendantsOf, findHoldersInTrees, insertChildren, leaveParents, treesOf } from './trees';
-import { checklists, checkValues, isSameValue } from './values';
+import { checklists, checkValues, isSameValue, withoutEmptied } from './values';
 
 const { activityTypes, listEntryReorderConfig: places } = CODES;
 
@@ -312,8 +312,9 @@ export function changeEntry(
 ): StoredEntry {
   const form = formOfSubmitter(list, grant);
   const given = form ? toCorrection(list, form, before, wanted) : wanted;
-  const values = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });
-  if (isSent) demandTaken({ list, grant, given: wanted, before, read: () => toEntry(before) }, values);
+  const taken = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });
+  if (isSent) demandTaken({ list, grant, given: wanted, before, read: () => toEntry(before) }, taken);
+  const values = withoutEmptied(taken, given);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
     ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),

@@ -120,6 +120,13 @@ it('assigns people who have left the list only to entries that they had before',
   expect(await assign(task, [])).toEqual([]);
   expect(await assign(task, [ben.id])).toEqual([ben.id]);
   expect(await assign(other, [ben.id])).toEqual([]);
+  // whoever has the entry keeps it
+  await assign(other, [ada.id]);
+  expect(await assign(other, [ben.id])).toEqual([ada.id]);
+  const toColumn = { elementIdX: list.byName.Who.id, valuesX: [ben.id] };
+  await ask(ada, 'PUT', `${list.path}/entries/${other.uuid}/reorder`, toColumn);
+  expect((await list.byTitle()).Other[who]).toEqual([ada.id]);
+  await assign(other, []);
 });
 
 it('removes, restores, copies and deletes selected entries', async () => {

@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, union, uniq } from 'lodash-es';
+import { isEmpty, isEqual, omitBy, union, uniq } from 'lodash-es';
 import {
   type Checklist,
   CODES,
@@ -172,6 +172,10 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
   }
   return settleDates(values, before, elements);
 }
+
+/** Leaves out the fields that only an unknown person or label would empty: somebody may have left the list, or removed the label, since. */
+export const withoutEmptied = (taken: Values, given: Readonly<Values>): Values =>
+  omitBy(taken, (value, key) => Array.isArray(value) && !value.length && !isEmpty(given[key]));
 
 /** A date has either an end or a duration: setting one clears the other. */
 function settleDates(values: Values, before: Readonly<Values>, elements: ReadonlyMap<string, ListElement>): Values {

@@ -28,7 +28,7 @@ import { demandTaken } from '../entries/sentValues';
 import { archive, withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
-import { checklists, checkValues } from '../entries/values';
+import { checklists, checkValues, withoutEmptied } from '../entries/values';
 import {
   amount,
   boolean,
@@ -175,7 +175,7 @@ export default [
       const sortOrder = makePlace(list.id, before, { beforeAnchorUuid, shouldBeLastInGroup }, { isOnBoard });
       const taken = checkValues(list, grant, values, before);
       demandTaken({ list, grant, given: values, before, read: () => toEntry(before) }, taken);
-      const after = writeEntry(before.id, { ...taken, sortOrder, ...writtenBy() });
+      const after = writeEntry(before.id, { ...withoutEmptied(taken, values), sortOrder, ...writtenBy() });
       const toggledWith = followUp(list, before, after);
       if (isOnBoard) {
         recordActivity({ type: activityTypes.UPDATED_AT, list, entry: after, before, changedKeys: Object.keys(values), toggledWith });
