@@ -228,7 +228,8 @@ class OpenCellInput implements CellInput {
   #abort() {
     const [typed, shown, { cell }] = [this.getTyped(), this.#shown ?? '', this];
     this.discard();
-    this.#texts.forgetUnsaved(cell.getTarget());
+    // an unsaved text stays in the cell, unless it was in the input
+    if (!this.#isNew) this.#texts.forgetUnsaved(cell.getTarget());
     cell.onEnd();
     if (typed !== undefined) this.$injector.get('TextEditing').onUndo(() => this.element.isConnected && this.resume(typed, shown));
   }

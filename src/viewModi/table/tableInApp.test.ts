@@ -159,7 +159,7 @@ test('a cell keeps a text that is no number, marked as not saved, until its valu
   await type('1,234.50');
   await expect.poll(saved).toBe(1234.5);
   await type('7,654,3');
-  await type('');
+  await type('8{Escape}');
   expect([cell()?.textContent?.trim(), await saved()]).toEqual(['7,654,3', 1234.5]);
   expect(cell()?.querySelector('[title^="Not saved"]')).not.toBeNull();
   await ask(app.user, 'PUT', url, { [`${price.uuid}_number`]: 5 });
