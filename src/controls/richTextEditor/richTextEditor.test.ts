@@ -37,13 +37,13 @@ afterEach(() => release());
 type Type = 'plain' | 'html' | 'markdown';
 
 /** Opens an editor for a text that its host stores. */
-async function edit(type: Type, text: string, uploadFile?: (file: File) => unknown) {
+async function edit(type: Type, text: string, uploadFile?: (file: File) => unknown, hostClass = '') {
   const host = { text, type, writes: 0 };
   let api!: RichTextButtonApi;
   let merge!: (text: { text: string; textType: Type }) => void;
   const page = draw(
     injector,
-    `<div><rich-text-editor text-api="textApi" set-button-api="setApi(api)" show-buttons="true" ${uploadFile ? 'upload-file="uploadFile(file)"' : ''}></rich-text-editor></div>`,
+    `<div class="${hostClass}"><rich-text-editor text-api="textApi" set-button-api="setApi(api)" show-buttons="true" ${uploadFile ? 'upload-file="uploadFile(file)"' : ''}></rich-text-editor></div>`,
     {
       textApi: {
         getText: () => host.text,
@@ -135,6 +135,18 @@ test.each<Type>(['plain', 'html', 'markdown'])(
     expect(text).toBe('one two\n\nthree\nfour');
   },
 );
+
+test('a markdown text in a dialog does not take the focus back when the user has gone on to another field', async () => {
+  const opening = edit('markdown', 'one', undefined, 'tavrin-ui-dialog');
+  await vi.waitFor(() => document.querySelector<HTMLElement>('.cm-content')!.focus());
+  const { element } = await opening;
+  const next = document.createElement('input');
+  element.append(next);
+  next.focus();
+  // the editor waits for the end of the dialog's animation
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(document.activeElement).toBe(next);
+});
 
 test.each<Type>(['plain', 'html', 'markdown'])('undo and redo belong to the %s editor while it has the focus', async (type) => {
   const { requestExclusiveKeyListenerAccess, hasKeyListenerAccess, releaseExclusiveKeyListenerAccess } =

@@ -1,5 +1,6 @@
 import type { EditorView } from '@codemirror/view';
 import { onScopeEnd } from '../../binding/scopeEnd';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -209,13 +210,20 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         });
         initButtonApi({ api });
 
+        let hasHadFocus = false;
+        element.one('focusin', () => {
+          hasHadFocus = true;
+        });
         async function focusWhenShown() {
           const dialog = element.closest('.tavrin-ui-dialog');
           if (dialog.length) {
             const eventFilter = ({ target }: { target: EventTarget }) => target === dialog[0];
             await TavrinGlobalEventService.awaitTransitionEnd({ element: dialog, eventFilter, maxTransitionTime: longestTransition });
           }
-          if (!element[0].isConnected) return;
+          const { activeElement } = document;
+          const isElsewhere = hasHadFocus && isTextField(activeElement) && !element[0].contains(activeElement);
+          // the user may already write in another field
+          if (!element[0].isConnected || isElsewhere) return;
           editor.focus();
           editor.view.dispatch({ scrollIntoView: true });
         }
