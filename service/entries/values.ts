@@ -173,7 +173,7 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
   return settleDates(values, before, elements);
 }
 
-/** Leaves out the fields that only an unknown person or label would empty: somebody may have left the list, or removed the label, since. */
+/** Leaves out the fields that a change would empty only because nothing in it can be taken, such as somebody who has left the list. */
 export const withoutEmptied = (taken: Values, given: Readonly<Values>): Values =>
   omitBy(taken, (value, key) => Array.isArray(value) && !value.length && !isEmpty(given[key]));
 
