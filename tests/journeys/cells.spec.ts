@@ -339,20 +339,23 @@ test.describe('on a phone', () => {
     await page.setViewportSize({ width, height });
     await open(page, 'table', [hours]);
 
-    async function fillIn(field: string, text: string) {
+    async function fillIn(field: string, text: string, remaining = height - 300) {
       const cell = page.locator(`[list-entry-uuid="${entries[15].uuid}"] [list-element-uuid="${field}"]`);
       await cell.tap();
       await expect(page.locator('input:focus, [contenteditable]:focus')).toHaveCount(1);
-      await page.setViewportSize({ width, height: height - 300 });
+      await page.setViewportSize({ width, height: remaining });
       await expect(cell).toBeInViewport({ ratio: 1 });
       await page.keyboard.type(text);
       await page.setViewportSize({ width, height });
     }
     await fillIn(hours.uuid, '42');
     await page.keyboard.press('Enter');
+    // as in landscape
+    await fillIn(hours.uuid, '43', 150);
+    await page.keyboard.press('Enter');
     await fillIn(list.titleKey.replace('_text', ''), ' and more');
     await page.getByRole('button', { name: 'Done' }).tap();
-    await expect.poll(() => read([entries[15]], `${hours.uuid}_number`)).toEqual([42]);
+    await expect.poll(() => read([entries[15]], `${hours.uuid}_number`)).toEqual([43]);
     await expect.poll(() => read([entries[15]], list.titleKey)).toEqual(['Entry 16 and more']);
   });
 });
