@@ -262,6 +262,15 @@ for (const grid of ['table', 'timeline'] as const)
     await click(hours);
     await play(page, '7', 60);
     await click(website);
+    // an entry that comes back above doesn't move the row away during the next clicks
+    await ask(ada, 'DELETE', `lists/${list.id}/entries/${entries[1].uuid}`);
+    await expect(row(entries[1])).toHaveCount(0);
+    await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[1].uuid}/restore`);
+    await expect(row(entries[1]).first()).toBeVisible();
+    await click(hours);
+    await click(website);
+    const topOf = async (entry: { uuid: string }) => (await row(entry).first().boundingBox())!.y;
+    expect(await topOf(entries[2])).toBeLessThan(await topOf(entries[3]));
     await play(page, 'c.de{Enter}', 60);
     await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', 'c.de', null]);
     await expect(row(entries[2])).toHaveCount(0);

@@ -92,6 +92,8 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     const kept = cursorRow.getKept();
     return kept ? rows.getAt(rows.findRowIndex(kept)) : undefined;
   }
+  /** Reloads have to wait meanwhile, because they move a row that no longer matches the filter to the end. */
+  const isFillingIn = () => navigation.isEditing() || getUnmatchedEntry() !== undefined;
 
   const showLostText = (text: string) => void offerLostTexts($injector, list.name, text);
 
@@ -115,9 +117,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
         .get('$q')
         .all([loadPage({ skip: start, limit: RANGE_SIZE }, filter), model.count({ filter })]);
       if (isStale()) return;
-      if (isCorrection && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
+      if (isCorrection && (isFillingIn() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
       // a row that the user has added meanwhile would disappear under the cursor
-      if (waitsForEdits && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadValues();
+      if (waitsForEdits && (isFillingIn() || eventsBefore !== eventCount)) return reloadValues();
 
       failure.clear();
       const keptEntries = [grid && navigation.getCurrentFakeListEntry(), filter === shownFilter && getUnmatchedEntry()];
@@ -180,12 +182,12 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     // The server may not have counted our own changes yet, and new rows would interrupt an edit.
     const isSaving =
       TavrinStore.isOnline() && TavrinStore.getQueue().some(({ identifiers, error }) => identifiers.listId === list.id && !error);
-    if (isSaving || navigation.isEditing()) checkTotalLater(response, eventCount);
+    if (isSaving || isFillingIn()) checkTotalLater(response, eventCount);
     else void reloadRows({ isCorrection: true });
   }
   const checkTotalLater = debounce((response: TableAggregations, eventsBefore: number) => {
     if (eventsBefore !== eventCount) return;
-    if (navigation.isEditing()) checkTotalLater(response, eventsBefore);
+    if (isFillingIn()) checkTotalLater(response, eventsBefore);
     else void reloadAggregations();
   }, delay);
 
@@ -268,7 +270,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   };
 
   const reloadValues: DebouncedFunc<() => void> = debounce(
-    () => (navigation.isEditing() ? reloadValues() : void reloadRows({ waitsForEdits: true })),
+    () => (isFillingIn() ? reloadValues() : void reloadRows({ waitsForEdits: true })),
     100,
   );
 
