@@ -161,7 +161,7 @@ const makeController = (parameters: Parameters) =>
       if (parameters.text) {
         start.date.text = parameters.text;
         readText(start.date);
-        setInvalid([start.date], true);
+        onChanged(start.date);
       }
 
       function onPicked(field: DateField) {
@@ -247,12 +247,13 @@ const makeController = (parameters: Parameters) =>
         // Enter does not leave the field
         for (const { time } of [start, end]) if (!time.value?.isValid()) normalizeTime(time);
         const result = buildResult();
-        if (isClickOutside && isSameResult(result, initialResult)) return reject(reasonToClose);
+        if (isClickOutside && !parameters.text && isSameResult(result, initialResult)) return reject(reasonToClose);
         const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
         if (isValid()) return resolve(isDateKept ? { ...result, isDateKept } : result);
         if (parameters.onUnreadable && !readStart().isValid()) {
           const [date, time] = [start.date.text, start.time.text];
-          parameters.onUnreadable(hasTime() && !date.endsWith(time) ? `${date} ${time}` : date);
+          const hasOwnTime = hasTime() && date !== parameters.text && !date.endsWith(time);
+          parameters.onUnreadable(hasOwnTime ? `${date} ${time}` : date);
           return rejectWithoutQuestion();
         }
         console.log('The date is invalid: ', readStart());

@@ -248,6 +248,18 @@ test.each<[string, Partial<DateEditParameters>, [field: string, text: string] | 
   expect(await dialog.close(reason)).toEqual(outcome);
 });
 
+test('a date that was typed into the cell moves the end, and is kept by a click outside', async () => {
+  const dialog = await open({ hasTime: false, endDate: moment('2024-05-12'), text: '1.6.2024' });
+  expect(dialog.field('startDate').getAttribute('aria-invalid')).toBe('false');
+  const { result } = await dialog.close(clickOutside);
+  expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-06-01', '2024-06-03']);
+
+  // the cell can read more, such as a time for the stored day
+  const onUnreadable = vi.fn();
+  await (await open({ text: '14:00-16:00', onUnreadable })).close(clickOutside);
+  expect(onUnreadable.mock.calls).toEqual([['14:00-16:00']]);
+});
+
 test('a click on another entry keeps the input, but leaving the page otherwise does not', async () => {
   const change = async (click: () => void) => {
     const dialog = await open({ hasTime: false });
