@@ -372,6 +372,19 @@ test.describe('on a phone', () => {
 test.describe('on a tablet', () => {
   test.use(tablet);
 
+  test('the title of an entry that was added to a table can be typed after the keyboard has opened', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: Array.from({ length: 19 }, (_, index) => `Entry ${index + 1}`) });
+    await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
+    await page.locator('.tavrin-collection-row-container--add-entry').first().tap();
+    await expect(page.locator('[role="gridcell"] input:focus')).toHaveCount(1);
+    await page.setViewportSize({ ...tablet.viewport, height: tablet.viewport.height - 400 });
+    await expect(page.locator('[role="gridcell"]:has(input:focus)')).toBeInViewport({ ratio: 1 });
+    await page.keyboard.type('Anvil');
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('gridcell', { name: 'Anvil' })).toBeVisible();
+  });
+
   test('a cell of the timeline stays open when the keyboard makes the window lower', async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

@@ -169,9 +169,9 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   }
 
   /** The keyboard of a phone makes the window lower. An edit ends when its row is no longer drawn, so scroll before the grid renders. */
-  function keepEditInView() {
-    const cell = navigation.isEditing() ? navigation.getSelected() : undefined;
-    if (!cell) return;
+  function keepCellInView() {
+    const cell = navigation.getSelected();
+    if (!cell || !(navigation.isEditing() || container[0].contains(document.activeElement))) return;
     grid.measure();
     grid.scrollTo({
       rowIndex: cell.getTableViewDataRowIndex() + TOP_ROWS,
@@ -212,7 +212,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   const clock = setInterval(redrawDates, CLOCK_INTERVAL);
   const resizeObserver = new ResizeObserver(measure);
   resizeObserver.observe(container[0]);
-  addEventListener('resize', keepEditInView);
+  addEventListener('resize', keepCellInView);
   addEventListener(printingEvent, measure);
 
   container[0].addEventListener('click', (event) => {
@@ -264,7 +264,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     () => {
       clearInterval(clock);
       resizeObserver.disconnect();
-      removeEventListener('resize', keepEditInView);
+      removeEventListener('resize', keepCellInView);
       removeEventListener(printingEvent, measure);
       for (const dialog of openDialogs) dialog.abandon();
       grid.destroy();
