@@ -350,6 +350,20 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     expect(await rightsIn(list, ida)).toBe('opens, writes');
   });
 
+  it('shows it to nobody by making them administrators of the workspace, also through a group', async () => {
+    const [{ user: ira, userUUID }, { user: ian, userUUID: ofIan }] = [await join('Ira'), await join('Ian')];
+    const [interns, admins] = [await makeGroup('Interns', ira, ian), await makeGroup('Admins', ian)];
+    await give(list.path, { groupUUID: interns.groupUUID, roleId: 'listUser', ...withoutSalary(list) });
+    await give(workspace, { groupUUID: admins.groupUUID, roleId: 'workspaceAdmin' });
+    const [{ access }, { access: second }] = [
+      await give(workspace, { userUUID, roleId: 'workspaceUser' }),
+      await give(workspace, { userUUID: ofIan, roleId: 'workspaceUser' }),
+    ];
+    await ask(eve, 'PUT', `${workspace}/accesses/${access.id}`, { roleId: 'workspaceAdmin' });
+    await ask(eve, 'DELETE', `${workspace}/accesses/${second.id}`);
+    for (const user of [ira, ian]) expect(await rightsIn(list, user)).toBe('opens, sees entries, writes');
+  });
+
   it('cannot move the workspace into her own organization after getting it', async () => {
     await ask(ada, 'PUT', `${workspace}/owner/${eve.id}`);
     const { organizationId } = await ask(eve, 'GET', 'users/me');

@@ -1,4 +1,4 @@
-import { uniq } from 'lodash-es';
+import { intersection, uniq } from 'lodash-es';
 import { hideBoth, showsMore } from '../../src/shared/listRights';
 import type { List, ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
@@ -48,14 +48,14 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
 }
 
 /**
- * Runs a change by which these people may lose accesses, such as the end of a group, without a decision of those who manage the lists. What
- * was hidden stays hidden.
+ * Runs a change of what these people have, such as the end of a group, without a decision of those who manage the lists. What was hidden from
+ * them stays hidden, in all lists or only in these.
  */
-export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListId?: number | null): Result {
+export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListIds?: readonly number[]): Result {
   const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
   const limited = userIds.flatMap((userId) => {
-    const listIds = onlyListId ? [onlyListId] : accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
-    return lists.where({ id: uniq(listIds) }).flatMap((list) => {
+    const listIds = uniq(accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []));
+    return lists.where({ id: onlyListIds ? intersection(listIds, onlyListIds) : listIds }).flatMap((list) => {
       const grant = grantIn(userId, list);
       return grant && !seesAll(grant) ? { userId, list, grant } : [];
     });
@@ -68,16 +68,26 @@ export function keepHidden<Result>(userIds: readonly number[], change: () => Res
   return result;
 }
 
+/** Returns the lists of a workspace about which nobody has decided, or only somebody who does not see all of them. */
+function findUndecided(workspaceId: number, reason: Reason): number[] {
+  const listIds = lists.where({ workspaceId }).map(({ id }) => id);
+  return reason === 'consequence' ? listIds : listIds.filter((id) => !seesAll(grantOf(reason, 'list', id) ?? roles.listOwner));
+}
+
+/** Runs a change of an access to a workspace. Groups can give its holders more after it. */
+function changeInWorkspace<Result>(access: StoredAccess, reason: Reason, change: () => Result): Result {
+  const listIds = findUndecided(access.workspaceId!, reason);
+  return keepHidden(listIds.length ? holderIdsOf([access], { mayReturn: true }) : [], change, listIds);
+}
+
 /**
  * Who gets a workspace sees no more of its lists than the giver, unless they do already. If nobody has decided on it, they see no more than
  * before.
  */
 function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, reason: Reason): void {
   const member = groupId ? { groupId } : { userId };
-  const isDecided = reason !== 'consequence';
-  for (const { id: listId } of lists.where({ workspaceId })) {
-    const ofGiver = grantOf(isDecided ? reason : caller().holder, 'list', listId);
-    if (isDecided && (!ofGiver || seesAll(ofGiver))) continue;
+  for (const listId of findUndecided(workspaceId, reason)) {
+    const ofGiver = grantOf(reason === 'consequence' ? caller().holder : reason, 'list', listId);
     const present = userId ? grantOf({ userId }, 'list', listId) : null;
     const former = restrictions.first({ listId, ...member });
     if (present && !present.isPublic) hide(listId, member, present);
@@ -95,15 +105,18 @@ export function addAccess(access: Parameters<typeof accesses.insert>[0], reason:
 export function updateAccess(former: StoredAccess, changes: Partial<StoredAccess>, reason: Reason = 'consequence'): StoredAccess {
   const { listId, workspaceId } = former;
   if (workspaceId && (changes.userId || reason === 'consequence')) hideFromMember(workspaceId, { ...former, ...changes }, reason);
-  const changed = accesses.update(former.id, changes);
+  const change = () => accesses.update(former.id, changes);
+  const changed = workspaceId ? changeInWorkspace(former, reason, change) : change();
   if (listId && reason !== 'consequence') showAgain(listId, changed);
   return changed;
 }
 
 export function endAccess(access: StoredAccess, reason: Reason = 'consequence'): void {
-  const { id, listId } = access;
-  const concerned = listId && reason === 'consequence' ? holderIdsOf([access], { mayReturn: true }) : [];
-  keepHidden(concerned, () => accesses.remove(id), listId);
+  const { id, listId, workspaceId } = access;
+  const end = () => accesses.remove(id);
+  if (workspaceId) changeInWorkspace(access, reason, end);
+  else if (listId && reason === 'consequence') keepHidden(holderIdsOf([access], { mayReturn: true }), end, [listId]);
+  else end();
   if (listId && reason !== 'consequence') showAgain(listId, access, true);
 }
 
