@@ -76,7 +76,13 @@ test('names are added to those that are there; what is not found, or fits severa
       [email.slice(0, 4), 'Ada', email.slice(0, 4)],
       ['Benno', 'Benno Ott', ''],
     ],
-    ['Labels', ['paid', 'Paid', ''], ['250', 'Paid', '250'], ['open, hold', 'Paid, Open, On hold', '']],
+    [
+      'Labels',
+      ['paid', 'Paid', ''],
+      ['Open\nOn hold', 'Paid', 'Open, On hold'],
+      ['250', 'Paid', '250'],
+      ['open, hold', 'Paid, Open, On hold', ''],
+    ],
     ['State', ['paid', 'Paid', ''], ['on', 'On hold', '']],
     [
       'Goods',

@@ -109,9 +109,11 @@ export function makeTypedNames($injector: Injector, kept: KeptTexts) {
     isPending: (place: Place) => getTexts(place).length > 0 && getTexts(place).every(({ isPending }) => isPending),
 
     write(target: CellTarget, text: string) {
-      // lines are pasted
-      const typed = { text: text.trim().replace(/\s*[\n\t]\s*/g, ', '), isPending: true };
+      const typed = { text: text.trim(), isPending: true };
       if (!typed.text) return;
+      // several cells were pasted: people would be assigned to the wrong entry
+      const names = typed.text.split(/\s*[\n\t]\s*/);
+      if (names.length > 1) return setTexts(target, [...getPending(target), ...names.map((name) => ({ text: name }))]);
       // it replaces a name that was not found
       setTexts(target, [...getPending(target), typed]);
       void lookUp(target, typed);
