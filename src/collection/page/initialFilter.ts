@@ -7,7 +7,7 @@ import type { ListFilter } from '../contracts';
 import type { ListPage } from './listPage';
 
 /** Creates a filter that exists only on the page. */
-export const fromTree = ({ list, $injector }: ListPage, filterTree: FilterTree, listElements: ListElement[]) =>
+export const fromTree = ({ list, $injector }: ListPage, filterTree: FilterTree, listElements: readonly ListElement[]) =>
   $injector.get('ListFilter').deserializeFromJSON({
     filterAsJSON: { listId: list.id, userId: $injector.get('AuthenticationService').currentUser?.id, filterTree },
     listElements,

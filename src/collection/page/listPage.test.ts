@@ -454,6 +454,19 @@ test('a view filters by a field again that was inaccessible for a while', async 
   await page.shows(countTerms).toBe(1);
 });
 
+test('the filter of a view applies as soon as its field arrives, and still ends with the view', async () => {
+  const page = await openPage('/c/abc/', {
+    views: [makeView('one', 5, { filter: containing('milk') }), makeView('two', 0)],
+    elements: [makeElement('Number')],
+  });
+  const readTree = () => page.injector.get('CollectionService').getFilter()?.buildFilterCriteria();
+  await page.shows(readTree).toEqual({ AND: { TERMS: [] } });
+  page.elementChanges.triggerChange({ elements: [makeElement('Number'), title] });
+  expect(readTree()).toEqual(containing('milk'));
+  await page.go({ v: 'two' });
+  await page.shows(() => page.injector.get('CollectionService').getFilter()?.getTotal()).toBe(0);
+});
+
 test('the filter follows renamed fields, and stops filtering by a field that is removed', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter: containing('milk') })] });
   const readTerms = () => page.injector.get('CollectionService').getFilter()?.findTerms() ?? [];

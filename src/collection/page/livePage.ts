@@ -10,6 +10,7 @@ import { shareNodePositions } from '../../shared/utils/views/shareNodePositions'
 import type { EntryChanges } from '../../shell/contracts';
 import type { ListFilter } from '../contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
+import { fromTree } from './initialFilter';
 import type { ListPage } from './listPage';
 import { adjustment } from './setUp';
 
@@ -61,20 +62,25 @@ export function followList({ list, $injector, onEnd }: ListPage) {
   onEnd($injector.get('TavrinStore').list({ id: list.id }).subscribe(setList, { catchUp: true }));
 }
 
-/** Removes the conditions on fields that no longer exist, because they would hide every entry, and renews the other fields. */
-function updateFields(filter: ListFilter, elements: readonly ListElement[]) {
+/**
+ * Removes the conditions on fields that no longer exist, because they would hide every entry, and renews the other fields. Conditions on
+ * fields that the filter has not known apply from now on. The device may get a new view before the new fields in its filter.
+ */
+function updateFields(page: ListPage, filter: ListFilter, elements: readonly ListElement[]) {
   const removed = filter.findTerms().filter((term) => {
     if (term.element.id === allElementsFilterId) return false;
     const element = elements.find(({ id }) => id === term.element.id);
     if (element) term.element = element;
     return !element;
   });
-  if (removed.length === 0) return;
-  filter.removeTerms(removed);
-  filter.filterCriteriaChanged();
+  if (removed.length > 0) filter.removeTerms(removed);
+  const complete = fromTree(page, filter.serializeToJSON().filterTree!, elements);
+  if (complete.findTerms().length > filter.findTerms().length) filter.setTermTree(complete.getTermTree());
+  else if (removed.length > 0) filter.filterCriteriaChanged();
 }
 
-export function followElements({ list, $injector, onEnd }: ListPage) {
+export function followElements(page: ListPage) {
+  const { list, $injector, onEnd } = page;
   const { getFilterFor, setElements } = $injector.get('CollectionService');
   onEnd(
     $injector
@@ -85,7 +91,7 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
         ({ elements }) => {
           setElements(elements);
           const filter = getFilterFor({ listId: list.id });
-          if (filter) updateFields(filter, elements);
+          if (filter) updateFields(page, filter, elements);
         },
         { catchUp: true },
       ),

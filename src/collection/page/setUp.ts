@@ -51,7 +51,7 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
     const settings = view.getSettings();
     const isOfView =
       (Number.isFinite(settings.filterId) && settings.filterId === current.id) ||
-      (settings.filter && isEqual(fromTree(page, settings.filter, elements).buildFilterCriteria(), tree));
+      (settings.filter && isEqual(fromTree(page, settings.filter, CollectionService.getElements()).buildFilterCriteria(), tree));
     if (isFilterEmpty(tree) || !isOfView) return;
     const { currentUser } = $injector.get('AuthenticationService');
     CollectionService.setFilter($injector.get('DefaultListFilter')(currentUser, list, CollectionService.getElements()));
