@@ -276,6 +276,23 @@ for (const grid of ['table', 'timeline'] as const)
     await expect(row(entries[2])).toHaveCount(0);
   });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`a click ticks a checkbox while the row above, which was just filled in, leaves the filter: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const [hours, paid] = [await makeField(ada, list, 'Hours', 'Number'), await makeField(ada, list, 'Paid', 'Checkbox')];
+    const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {}), await addRow(4, {})];
+    const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
+    await open(page, grid, [hours, paid], { filter: { AND: { TERMS: [isNotSeven] } } });
+    await selectFirst(page, hours);
+    await page.keyboard.type('7');
+    // the value is saved while the mouse button is down
+    const cell = page.locator(`[list-entry-uuid="${entries[2].uuid}"] [list-element-uuid="${paid.uuid}"]`);
+    await cell.locator('.tavrin-cell-checkbox').click({ delay: 300 });
+    await expect.poll(() => read(entries, `${paid.uuid}_checked`)).toEqual([null, null, true, null]);
+    await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
+  });
+
 test('the rows of a filtered table are ticked off one after the other', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, addRow, open, read } = await makeSheet(ada);

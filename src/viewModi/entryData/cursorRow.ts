@@ -10,17 +10,21 @@ export function followCursorRow($injector: Injector, scope: angular.IScope, list
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const ofList = { listId: list.id };
   let kept: Uuid | undefined;
+  // while the mouse button is down, the rows must not move, or the click would reach another one
+  let isPressed = false;
+  /** The row of the cursor before the press, which may have selected another one. */
+  let former: Uuid | undefined;
   /** Returns undefined if several rows are selected. */
   function find(): Uuid | undefined {
+    if (isPressed) return former;
     const uuids = selection.getSelectedListEntryUuids(ofList);
     return uuids.length === 1 && !selection.getSelectAllFlag(ofList) ? uuids[0] : undefined;
   }
   const leave = () => kept && kept !== find() && onLeave(kept);
-  // while the mouse button is down, the rows must not move, or the click would reach another one
-  let isPressed = false;
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
   const press = () => {
+    former = find();
     isPressed = true;
   };
   const release = () => {
