@@ -274,6 +274,14 @@ for (const grid of ['table', 'timeline'] as const)
     await play(page, 'c.de{Enter}', 60);
     await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', 'c.de', null]);
     await expect(row(entries[2])).toHaveCount(0);
+
+    // undo brings the row back, and the next value goes there
+    await page.keyboard.press('Control+z');
+    await expect.poll(() => read(entries, `${website.uuid}_link`)).toEqual(['a.de', 'b.de', null, null]);
+    await page.keyboard.press('Control+z');
+    await expect(row(entries[2]).first()).toBeVisible();
+    await play(page, '8{Enter}', 60);
+    await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([7, null, 8, null]);
   });
 
 for (const grid of ['table', 'timeline'] as const)

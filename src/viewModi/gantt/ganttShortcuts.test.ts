@@ -20,6 +20,7 @@ test('text typed before the record of the selected entry has loaded goes into it
   });
   const injector = testInjector({
     provide: {
+      CollectionService: { onVisibleEntriesChanged: () => () => {} },
       CollectionServiceSelectedEntries: {
         onChange: () => () => {},
         getSelectedListEntryUuids: () => [listEntry.uuid],

@@ -133,9 +133,10 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     ),
   );
   followRevertedCell($injector, scope, list, fields.visibleListElements$.getValue, (uuid, listElement) => {
-    if (rows.getRowIndex(uuid) === 0) return;
+    if (rows.getRowIndex(uuid) === 0) return false;
     selection.replaceElementSelection({ ...ofList, listElementUuids: [listElement.uuid] });
     selection.replaceSelection({ ...ofList, selectedUuids: [uuid] });
+    return true;
   });
   window.addEventListener('beforeunload', saveInput);
   onScopeEnd(scope, () => window.removeEventListener('beforeunload', saveInput));

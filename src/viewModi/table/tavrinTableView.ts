@@ -163,7 +163,9 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
       const data = followTableData({ $injector, scope: $scope, list, listElements$, view$, sort$, buildGrid });
       followRevertedCell($injector, $scope, list, columns$.getValue, (entryUuid, element) => {
         const rowIndex = data.rows.findRowIndex(entryUuid);
-        if (rowIndex !== -1) void navigation.selectCellAt({ rowIndex, columnIndex: columns$.getValue().indexOf(element) });
+        if (rowIndex === -1) return false;
+        void navigation.selectCellAt({ rowIndex, columnIndex: columns$.getValue().indexOf(element) });
+        return true;
       });
       onScopeEnd(
         $scope,
