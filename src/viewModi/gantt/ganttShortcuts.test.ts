@@ -39,6 +39,7 @@ test('text typed before the record of the selected entry has loaded goes into it
       resolve();
     };
   });
+  const unchanging = { onChange: () => () => {} };
   const { onPrintableCharacter } = makeGanttViewShortcuts({
     $injector: injector,
     scope: injector.get('$rootScope'),
@@ -50,12 +51,12 @@ test('text typed before the record of the selected entry has loaded goes into it
       list$: { getValue: () => ({ id: 1 }) },
     },
     rows: {
-      rows$: { onChange: () => () => {} },
+      rows$: unchanging,
       findRow: () => (isLoaded ? listEntry : undefined),
       getRowIndex: () => 1,
       complete: () => loading,
     },
-    timeline: { ensureVisibilityOfListEntryRow() {} },
+    timeline: { scrollerLogic: { viewportHeight$: unchanging }, ensureVisibilityOfListEntryRow() {} },
   } as unknown as Gantt);
 
   onPrintableCharacter(new KeyboardEvent('keypress', { key: '!' }), '!');
