@@ -128,6 +128,19 @@ test('a new row follows the one that was just filled in, also if the rows are so
   await expect.poll(readTitles).toEqual(['Anvil', 'Bolts', 'Cups', 'Drills']);
 });
 
+test('a table is sorted as soon as it gets the field by which its view is sorted', async () => {
+  const list = await makeList(app.user, { titles: [] });
+  const hours = await makeField(app.user, list, 'Hours', 'Number');
+  await makeEntry(app.user, list, 'Anvil', { [`${hours.uuid}_number`]: 9 });
+  await makeEntry(app.user, list, 'Cups', { [`${hours.uuid}_number`]: 3 });
+  await ask(app.user, 'DELETE', `lists/${list.id}/elements/${hours.id}`);
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', { sortBy: hours.shortId }));
+  await expect.element(page.getByRole('gridcell', { name: 'Cups' })).toBeVisible();
+  await ask(app.user, 'PUT', `lists/${list.id}/elements/${hours.id}/restore`);
+  const topOf = (name: string) => page.getByRole('gridcell', { name, exact: true }).query()?.getBoundingClientRect().top;
+  await expect.poll(() => Number(topOf('Cups')) < Number(topOf('Anvil'))).toBe(true);
+});
+
 test('Escape leaves nothing of a text that was typed into an empty cell', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const notes = await makeField(app.user, list, 'Notes', 'Textfield');

@@ -94,11 +94,12 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
 
       /* ------------------------------------------------------------- sorting */
 
-      const { sortBy, sortDirection } = view.getSettings<TableViewSettings>();
-      const sortElement = given.listElements.find(({ shortId }) => sortBy && shortId === sortBy);
-      const sort$ = ObservableValue<TableSort | null>(
-        sortElement ? { listElement: sortElement, direction: sortDirection === 'desc' ? 'desc' : 'asc' } : null,
-      );
+      function readSort(elements: readonly ListElement[]): TableSort | null {
+        const { sortBy, sortDirection } = view.getSettings<TableViewSettings>();
+        const listElement = elements.find(({ shortId }) => sortBy && shortId === sortBy);
+        return listElement ? { listElement, direction: sortDirection === 'desc' ? 'desc' : 'asc' } : null;
+      }
+      const sort$ = ObservableValue(readSort(given.listElements));
 
       /** Sorts ascending, then descending, then not at all. */
       function sortByListElement(listElement: ListElement) {
@@ -171,7 +172,10 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         $scope,
         listElements$.onChange((elements, before = []) => {
           const sorted = sort$.getValue()?.listElement;
+          // the device may get a new view before the new field by which it is sorted
+          const late = readSort(elements.filter(({ uuid }) => !before.some((old) => old.uuid === uuid)));
           if (sorted && !elements.some(({ uuid }) => uuid === sorted.uuid)) sort$.setValue(null);
+          else if (!sorted && late) sort$.setValue(late);
           else if (elements.some((element) => changesValues(element, before))) data.reloadValues();
         }),
       );
