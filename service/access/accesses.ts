@@ -3,8 +3,9 @@ import { toListRole } from '../../src/shared/listRights';
 import type { Access, AccessesResponse, KeptAccess, List, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
-import { accesses, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
+import { accesses, elements, groups, lists, restrictions, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
+import { isVisible } from '../lists/elements';
 import {
   accessesOf,
   type Grant,
@@ -63,12 +64,16 @@ export function effectiveAccesses(holder: Holder): OwnAccess[] {
   });
 }
 
-/** What a grant gives in a list, as an access to the list says it. */
-const asInList = ({ roleId, elementRestrictions, entryRestrictions }: Grant) => ({
-  roleId: toListRole(roleId!),
-  elementRestrictions,
-  entryRestrictions,
-});
+/** What a grant gives in a list, as an access to the list says it: that names all visible fields, or all hidden ones. */
+function asInList(given: Grant) {
+  const { roleId, elementRestrictions: fields, entryRestrictions } = given;
+  const named = fields?.deniedIds && elements.where({ id: fields.elementIds }).filter((element) => isVisible(element, given));
+  return {
+    roleId: toListRole(roleId!),
+    elementRestrictions: named ? { mode: fields.mode, elementIds: named.map(({ id }) => id) } : fields,
+    entryRestrictions,
+  };
+}
 
 /** The effective accesses of a signed-in user. Clients do not offer to give up those with `isLimiting`. */
 export const ownAccesses = (holder: Holder): OwnAccess[] =>

@@ -28,7 +28,10 @@ const groupOfAll = async () => {
 };
 
 async function makePay() {
-  const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+  const list = await makeList(ada, [
+    { name: 'Salary', elementcategory: 2 },
+    { name: 'Phone', elementcategory: 1 },
+  ]);
   await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });
   await list.add('Carl');
   return list;
@@ -253,6 +256,23 @@ it('a copied reference is also hidden in the other list from those who do not se
   expect([(await mirrorsFor(ada)).length, await mirrorsFor(eve)]).toEqual([2, []]);
 });
 
+it('an access with the limits that the members dialog shows hides the same, also formulas over a field that one of two groups hides', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const list = await makePay();
+  const { Salary, Title } = list.byName;
+  const formula = { name: 'Salary a year', elementcategory: 17, elementData: { formula: 'Salary * 12' } };
+  const [{ id }] = await ask(ada, 'POST', `${list.path}/elements`, [formula]);
+  const allowed = { elementRestrictions: { mode: 'ALLOW_LIST', elementIds: [Title.id, Salary.id, id] } };
+  for (const hidden of [withoutSalary(list), allowed])
+    await give(list.path, { groupUUID: (await makeGroup('Interns', eve)).groupUUID, roleId: 'listUser', ...hidden });
+  await give(`workspaces/${list.workspaceId}`, { userUUID, roleId: 'workspaceUser' });
+  expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
+  const { narrowed } = await ask(ada, 'GET', `${list.path}/accesses`);
+  const { roleId, elementRestrictions } = narrowed.find(({ userId }: any) => userId === eve.id);
+  await give(list.path, { userUUID, roleId, elementRestrictions });
+  expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
+});
+
 it('members learn that entries are hidden from them, but not by which filter, whatever hides these', async () => {
   const { user: eve, userUUID } = await join('Eve');
   const [list, interns] = [await makePay(), await makeGroup('Interns', eve)];
@@ -339,6 +359,17 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     await ask(eve, 'POST', `${workspace}/invites`, { email, name: 'Second' });
     const second = await signUp(service, 'Second', { email });
     expect(await rightsIn(list, second)).toBe('opens, sees entries, writes');
+  });
+
+  it('hides it from members of a group after its end, although another one still gives them the workspace', async () => {
+    const [{ user: ivo }, { user: kim, userUUID }] = [await join('Ivo'), await join('Kim')];
+    await give(workspace, { userUUID, roleId: 'workspaceAdmin' });
+    await give(list.path, { userUUID, roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Phone.id] } });
+    const [first, second] = [await makeGroup('First', ivo), await makeGroup('Second', ivo)];
+    await ask(eve, 'POST', `${workspace}/accesses`, { groupUUID: first.groupUUID, roleId: 'workspaceUser' });
+    await ask(kim, 'POST', `${workspace}/accesses`, { groupUUID: second.groupUUID, roleId: 'workspaceUser' });
+    await ask(ada, 'DELETE', first.path);
+    expect(await rightsIn(list, ivo)).toBe('opens, sees entries, writes');
   });
 
   it('hides it also from those from whom something else was hidden before', async () => {

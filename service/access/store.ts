@@ -6,7 +6,7 @@ import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
 import { caller } from '../http/caller';
 import { pushAccess, syncListRights } from '../http/pushes';
 import { isVisible } from '../lists/elements';
-import { accessesOf, type Grant, grantOf, type Holder, holderIdsOf, memberGrantOf, seesAll } from './rights';
+import { accessesOf, type Grant, grantOf, groupIdsOf, type Holder, holderIdsOf, memberGrantOf, seesAll } from './rights';
 
 /**
  * Only this file writes accesses. What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets
@@ -54,7 +54,9 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListIds?: readonly number[]): Result {
   const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
   const limited = userIds.flatMap((userId) => {
-    const listIds = uniq(accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []));
+    // groups can hide something without an access to the list: from those to whom they give its workspace
+    const held = [...accessesOf(userId, { mayReturn: true }), ...restrictions.where({ groupId: groupIdsOf(userId, { mayReturn: true }) })];
+    const listIds = uniq(held.flatMap(({ listId }) => listId ?? []));
     return lists.where({ id: onlyListIds ? intersection(listIds, onlyListIds) : listIds }).flatMap((list) => {
       const grant = grantIn(userId, list);
       return grant && !seesAll(grant) ? { userId, list, grant } : [];
