@@ -91,6 +91,8 @@ test('the view to open: the similar one, one of the requested type, or the one u
   answers[`${path}?similarViewAllId=new`] = view(21, 1, { shortId: 'new' });
   expect(await pick({ similarViewAllId: 'new' })).toBe(21);
   expect(idsOf(await ask('VIEWS', { listId: 1 }))).toContain(21);
+  // a page may have loaded the other views already
+  expect(sdk.events.filter(({ resource }) => resource === 'VIEWS')).toMatchObject([{ changes: { added: [{ id: 21 }] } }]);
   answers[`${path}?similarViewAllId=gone`] = view(18, 3);
   expect(await pick({ similarViewAllId: 'gone' })).toBe(21);
 

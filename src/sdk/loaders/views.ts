@@ -21,7 +21,7 @@ const TYPES_WITH_ALL_ENTRIES: readonly number[] = [viewTypes.OUTLINE, viewTypes.
 
 /** Loads the views of a list, and chooses the one to open. The choice is stored for the next time. */
 export default (tools: LoaderTools): Loaders => {
-  const { connectionChecker, inMemoryDb, tavrinFetch } = tools;
+  const { connectionChecker, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const urlOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
@@ -81,7 +81,8 @@ export default (tools: LoaderTools): Loaders => {
       // be edited by mistake.
       const view = await askForPreferred(listId, wanted).catch(() => undefined);
       if (view && hasAllId(view, similarViewAllId)) {
-        await inMemoryDb.update('VIEW', { listId, uuid: view.uuid }, view);
+        // A page that has loaded the views already would take this one for a deleted one, and open another.
+        await optimisticState.onListViewsArrived({ listId, listViews: [view] });
         return view;
       }
     }
