@@ -5,7 +5,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { openDialogs } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs, phone, tablet } from '../fixtures/screens';
+import { details, openAs, phone, tablet } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 3600, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -348,6 +348,24 @@ test('what is typed in the timeline goes into the selected cell, also out of vie
   await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([2011, 5, null, 7]);
   expect(await read(entries, list.titleKey)).toEqual(['Entry 1', 'Entry 2', 'Entry 3', 'Entry 4']);
 });
+
+for (const grid of ['table', 'timeline'] as const)
+  test(`beside an open entry, what is typed goes into the cell that was clicked: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
+    await open(page, grid, [hours]);
+    await page.getByRole('row').filter({ hasText: 'Entry 1' }).first().hover();
+    await page
+      .locator(grid === 'table' ? '.tavrin-collection-details' : '.tavrin-gantt-view__title')
+      .first()
+      .click();
+    await expect(details(page).getByRole('heading')).toBeVisible();
+    await page.locator(`[list-entry-uuid="${entries[1].uuid}"] [list-element-uuid="${hours.uuid}"]`).click();
+    await play(page, '42{Enter}43{Enter}', 60);
+    await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([null, 42, 43]);
+  });
 
 test.describe('on a phone', () => {
   test.use(phone);

@@ -168,8 +168,8 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
       const isOneSelected = SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1;
-      // a quick arrow key after Escape has already selected another entry
-      const hasMovedOn = isOneSelected && !isEqual(getSelected(), selectedBeforeLeaving);
+      // the click that has closed the details, or a quick arrow key after Escape, has already selected another entry
+      const hasMovedOn = isOneSelected && !(isEqual(getSelected(), selectedBeforeLeaving) && getSelected()[0] === openUuid);
       if (hasMovedOn) setRestingKey(undefined);
       else {
         if (openUuid) restOnEntry(openUuid, list, SelectedEntries, reopen);
