@@ -287,6 +287,9 @@ test('a new row that a colleague archives, or that the filter hides, leaves the 
   await shareList(app.user, list, bob);
   const isNotSeven = { elementId: hours.id, modus: 'equals', negated: true, numberFrom: '7', numberTo: null };
   const settings = { ...(await showOnly(list.id, [hours.uuid, notes.uuid])), filter: { AND: { TERMS: [isNotSeven] } } };
+  // otherwise the filter would only apply when its field arrives, and end the first edit
+  const getFields = () => app.get('TavrinStore').elements({ listId: list.id }).load();
+  await expect.poll(async () => (await getFields()).map(({ uuid }) => uuid)).toContain(hours.uuid);
   await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', settings));
   const cell = (name: string) => page.getByRole('gridcell', { name, exact: true });
   await selectNewRow();
