@@ -354,8 +354,10 @@ for (const grid of ['table', 'timeline'] as const)
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);
     const hours = await makeField(ada, list, 'Hours', 'Number');
+    const predefinedCategories = [{ uuid: randomUUID(), name: 'Paid', colorHex: '#8a5aa8' }];
+    const state = await makeField(ada, list, 'State', 'Categories', { predefinedCategories });
     const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
-    await open(page, grid, [hours]);
+    await open(page, grid, [hours, state]);
     await page.getByRole('row').filter({ hasText: 'Entry 1' }).first().hover();
     await page
       .locator(grid === 'table' ? '.tavrin-collection-details' : '.tavrin-gantt-view__title')
@@ -365,6 +367,12 @@ for (const grid of ['table', 'timeline'] as const)
     await page.locator(`[list-entry-uuid="${entries[1].uuid}"] [list-element-uuid="${hours.uuid}"]`).click();
     await play(page, '42{Enter}43{Enter}', 60);
     await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([null, 42, 43]);
+
+    await page.locator(`[list-entry-uuid="${entries[1].uuid}"] [list-element-uuid="${state.uuid}"]`).click();
+    await expect(page.locator('.tavrin-ui-dialog-window--dropdown input:focus')).toHaveCount(1);
+    await play(page, 'paid{Enter}{Enter}', 60);
+    await expect(page.locator('.tavrin-ui-dialog-window--dropdown')).toHaveCount(0);
+    await expect(page.locator(`[list-element-uuid="${state.uuid}"]`).getByText('Paid')).toHaveCount(1);
   });
 
 test.describe('on a phone', () => {

@@ -72,7 +72,8 @@ lazyModule('tavrin.controls.grid').factory(
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
         function end(event: Event) {
-          const top = openDialogContainers$.getValue().at(-1)?.controller;
+          // an entry that is open beside the table may have followed the cursor since
+          const top = openDialogContainers$.getValue().findLast(({ controller }) => !controller.docked$.getValue())?.controller;
           const root = top?.rootDialog$.getValue();
           if (!root || top?.toggleElement?.[0] !== jQuery(domElement)[0]) return;
           if (event instanceof KeyboardEvent && !endsEdit(event, kind)) return;
