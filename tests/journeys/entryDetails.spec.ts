@@ -239,6 +239,11 @@ test('ticking something while writing saves the text, moves nothing, and the use
   // beside the box
   await field(page, 'Ready').locator('.tavrin-control').click();
   await expect.poll(storedNotes).toContain('one');
+  // undo takes back the tick, which was last
+  await page.keyboard.press('Control+z');
+  await expect(field(page, 'Ready').getByRole('checkbox')).not.toBeChecked();
+  await expect(notes).toContainText('one');
+  await field(page, 'Ready').locator('.tavrin-control').click();
   await page.keyboard.type(' two');
   await item('Crate').click();
   await page.keyboard.type(' three');
@@ -246,6 +251,9 @@ test('ticking something while writing saves the text, moves nothing, and the use
   await expect.poll(storedNotes).toContain('one two three');
   expect(await item('Label').boundingBox()).toEqual(place);
   await page.keyboard.type(' four');
+  // writing elsewhere ends the edit
+  await details(page).getByPlaceholder('Add an item').click();
+  await expect(notes.locator('[contenteditable="true"]')).toHaveCount(0);
 
   const area = field(page, 'Area');
   await area.locator('.tavrin-control').click();

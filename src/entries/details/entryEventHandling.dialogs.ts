@@ -38,10 +38,11 @@ lazyModule('tavrin.dialogs').directive(
       'TavrinGlobalEventService',
       'TavrinShortcutLogic',
       'TavrinStore',
+      'TextEditing',
       'tavrinIsOnMobile',
       'utils',
     ],
-    ($injector, $q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, tavrinIsOnMobile, utils) => ({
+    ($injector, $q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, TextEditing, tavrinIsOnMobile, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
@@ -171,15 +172,12 @@ lazyModule('tavrin.dialogs').directive(
           updateScrollbar();
         }
 
-        /**
-         * Whether the click has ticked something or changed a checklist. Checkboxes always prevent the default action, and the clicked item may
-         * already be gone.
-         */
-        function isTick({ originalEvent }: JQuery.TriggeredEvent) {
+        /** Whether something else than the edited control was clicked. The clicked item of a checklist may already be gone. */
+        function isOnOther({ originalEvent }: JQuery.TriggeredEvent, selector: string) {
           const path = (originalEvent?.composedPath() ?? []) as Element[];
           if (controls.selectedControl && path.includes(controls.selectedControl[0])) return false;
           const inDetails = path.slice(0, Math.max(path.indexOf(element[0]), 0));
-          return inDetails.some((node) => node.matches(`${ticks}, .tavrin-entry-details-checklist`));
+          return inDetails.some((node) => node.matches(selector));
         }
 
         function onClick(event: JQuery.TriggeredEvent) {
@@ -187,7 +185,9 @@ lazyModule('tavrin.dialogs').directive(
             event.preventDefault();
             return;
           }
-          if (isTick(event)) return inDigest(scope, saveSoFar);
+          // checkboxes and checklists prevent the default action of their clicks
+          if (isOnOther(event, ticks)) return onTick();
+          if (isOnOther(event, '.tavrin-entry-details-checklist')) return inDigest(scope, leaveControl);
           const target = event.target as Element;
           const dialog = target.closest('.tavrin-ui-dialog-window');
           if ((dialog && !dialog.contains(element[0])) || !target.isConnected) return;
@@ -209,6 +209,12 @@ lazyModule('tavrin.dialogs').directive(
           else leaveControl();
         }
 
+        function onTick() {
+          inDigest(scope, saveSoFar);
+          // the focus is still in the text, whose editor would take back what was typed before
+          if (scopeOf(controls.selectedControl)?.saveSoFar) TextEditing.onUndo(() => void TavrinStore.undo().catch(console.warn));
+        }
+
         const leaveControl = () => void setToRead(controls.selectedControl);
 
         /** Tab saves the value and moves on to the next field. Editors that accept tabs keep the focus. */
@@ -220,9 +226,12 @@ lazyModule('tavrin.dialogs').directive(
           });
         }
         body.on(name('click'), onClick);
-        // the caret stays in a text that is being written
         element.on(name('mousedown'), ticks, (event: JQuery.TriggeredEvent) => {
-          if (scopeOf(controls.selectedControl)?.saveSoFar) event.preventDefault();
+          if (!scopeOf(controls.selectedControl)?.saveSoFar || !isOnOther(event, ticks)) return;
+          // the caret stays in the text that is being written
+          event.preventDefault();
+          // the text is saved before the tick, which is then the first to be undone
+          inDigest(scope, saveSoFar);
         });
         element.on(name('mousedown'), '[details-view-dnd-item-handle]', () => inDigest(scope, leaveControl));
         page.on(name('keydown'), (event: JQuery.TriggeredEvent) => {
