@@ -362,14 +362,16 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
   });
 
   it('hides it from members of a group after its end, although another one still gives them the workspace', async () => {
-    const [{ user: ivo }, { user: kim, userUUID }] = [await join('Ivo'), await join('Kim')];
+    const [{ user: ivo }, { user: kim, userUUID }, jan] = [await join('Ivo'), await join('Kim'), await join('Jan')];
     await give(workspace, { userUUID, roleId: 'workspaceAdmin' });
     await give(list.path, { userUUID, roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Phone.id] } });
-    const [first, second] = [await makeGroup('First', ivo), await makeGroup('Second', ivo)];
+    const [first, second] = [await makeGroup('First', ivo, jan.user), await makeGroup('Second', ivo)];
     await ask(eve, 'POST', `${workspace}/accesses`, { groupUUID: first.groupUUID, roleId: 'workspaceUser' });
     await ask(kim, 'POST', `${workspace}/accesses`, { groupUUID: second.groupUUID, roleId: 'workspaceUser' });
     await ask(ada, 'DELETE', first.path);
     expect(await rightsIn(list, ivo)).toBe('opens, sees entries, writes');
+    await give(workspace, { userUUID: jan.userUUID, roleId: 'workspaceUser' });
+    expect(await rightsIn(list, jan.user)).toBe('opens, sees entries, sees the salary, writes');
   });
 
   it('hides it also from those from whom something else was hidden before', async () => {

@@ -1,4 +1,4 @@
-import { intersection, uniq } from 'lodash-es';
+import { intersection, union } from 'lodash-es';
 import { hideBoth, showsMore } from '../../src/shared/listRights';
 import type { List, ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
@@ -54,18 +54,20 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListIds?: readonly number[]): Result {
   const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
   const limited = userIds.flatMap((userId) => {
-    // groups can hide something without an access to the list: from those to whom they give its workspace
-    const held = [...accessesOf(userId, { mayReturn: true }), ...restrictions.where({ groupId: groupIdsOf(userId, { mayReturn: true }) })];
-    const listIds = uniq(held.flatMap(({ listId }) => listId ?? []));
+    const ofLists = accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
+    // a group can also hide something from those to whom it gives only the workspace
+    const ofWorkspaces = restrictions.where({ groupId: groupIdsOf(userId, { mayReturn: true }) }).map(({ listId }) => listId);
+    const listIds = union(ofLists, ofWorkspaces);
     return lists.where({ id: onlyListIds ? intersection(listIds, onlyListIds) : listIds }).flatMap((list) => {
       const grant = grantIn(userId, list);
-      return grant && !seesAll(grant) ? { userId, list, grant } : [];
+      return grant && !seesAll(grant) ? { userId, list, grant, isMember: ofLists.includes(list.id) } : [];
     });
   });
   const result = change();
-  for (const { userId, list, grant } of limited) {
+  for (const { userId, list, grant, isMember } of limited) {
     const remaining = grantIn(userId, list);
-    if (!remaining || showsMore(hiddenBy(remaining), hiddenBy(grant))) hide(list.id, { userId }, grant);
+    // who loses the workspace sees as much of it later as whoever gives it again
+    if (remaining ? showsMore(hiddenBy(remaining), hiddenBy(grant)) : isMember) hide(list.id, { userId }, grant);
   }
   return result;
 }
