@@ -38,11 +38,10 @@ lazyModule('tavrin.dialogs').directive(
       'TavrinGlobalEventService',
       'TavrinShortcutLogic',
       'TavrinStore',
-      'TextEditing',
       'tavrinIsOnMobile',
       'utils',
     ],
-    ($injector, $q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, TextEditing, tavrinIsOnMobile, utils) => ({
+    ($injector, $q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, tavrinIsOnMobile, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
@@ -212,7 +211,8 @@ lazyModule('tavrin.dialogs').directive(
         function onTick() {
           inDigest(scope, saveSoFar);
           // the focus is still in the text, whose editor would take back what was typed before
-          if (scopeOf(controls.selectedControl)?.saveSoFar) TextEditing.onUndo(() => void TavrinStore.undo().catch(console.warn));
+          if (!scopeOf(controls.selectedControl)?.saveSoFar) return;
+          $injector.get('TextEditing').onUndo(() => void TavrinStore.undo().catch(console.warn));
         }
 
         const leaveControl = () => void setToRead(controls.selectedControl);
