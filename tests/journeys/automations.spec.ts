@@ -246,7 +246,7 @@ test('a message that a colleague changes or deletes meanwhile keeps the lines of
   await ask(ada, 'DELETE', own);
   await expect(lostText(page, 'two by Ada again')).toHaveCount(1);
   await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
-  // and not the earlier version as well, which the dialog of the automation has
+  // and not the text as it was before as well, which the dialog of the automation has
   expect((await lostText(page, 'two by Ada').allInnerTexts()).join().match(/by Ada/g)).toHaveLength(1);
 });
 
