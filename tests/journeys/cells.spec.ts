@@ -301,6 +301,48 @@ for (const grid of ['table', 'timeline'] as const)
     await expect(page.locator(`[list-entry-uuid="${entries[0].uuid}"]`)).toHaveCount(0);
   });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`a click that follows quickly neither loses a typed name nor is lost itself: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const owner = await makeField(ada, list, 'Owner', 'Persons', { multiple: false });
+    const predefinedCategories = [{ uuid: randomUUID(), name: 'Sent', colorHex: '#8a5aa8' }];
+    const state = await makeField(ada, list, 'State', 'Categories', { multiple: false, predefinedCategories });
+    const paid = await makeField(ada, list, 'Paid', 'Checkbox');
+    const entries = [await addRow(1, {}), await addRow(2, {})];
+    await open(page, grid, [owner, state, paid]);
+    const cell = (row: number, { uuid }: { uuid: string }) =>
+      page.locator(`[list-entry-uuid="${entries[row].uuid}"] [list-element-uuid="${uuid}"]`);
+    const tick = cell(0, paid).locator('.tavrin-cell-checkbox');
+    await expect(tick).toBeVisible();
+
+    // the dialog for people is still loading when the next cells are clicked
+    await page.route('**/*', async (route) => {
+      await page.waitForTimeout(1500);
+      await route.continue();
+    });
+    await cell(0, owner).click();
+    await play(page, 'Ada{Enter}', 0);
+    await tick.click();
+    await cell(0, state).click();
+    await play(page, 'Sent{Enter}', 0);
+    await expect(cell(0, state)).toHaveText('Sent');
+    await expect(cell(0, owner)).toContainText('Ada');
+    const { id } = await ask(ada, 'GET', 'users/me');
+    await expect.poll(() => read(entries, `${owner.uuid}_persons`)).toEqual([[id], null]);
+    await expect.poll(() => read(entries, `${paid.uuid}_checked`)).toEqual([true, null]);
+    await page.unrouteAll({ behavior: 'wait' });
+    await expect(openDialogs(page)).toHaveCount(0);
+
+    // another value of the row changes while the mouse button is down
+    await cell(1, paid).locator('.tavrin-cell-checkbox').hover();
+    await page.mouse.down();
+    await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[1].id}`, { [`${owner.uuid}_persons`]: [id] });
+    await expect(cell(1, owner)).toContainText('Ada');
+    await page.mouse.up();
+    await expect.poll(() => read(entries, `${paid.uuid}_checked`)).toEqual([true, true]);
+  });
+
 test('the rows of a filtered table are ticked off one after the other', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, addRow, open, read } = await makeSheet(ada);

@@ -3,7 +3,7 @@ import { inDigest } from '../../binding/digest';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { completionEvent } from '../../binding/keys/takeOnEnter';
-import { holdKeysDuring, holdLate, isTyped, record } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, holdLate, isTyped, record, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
@@ -92,6 +92,20 @@ lazyModule('tavrin.controls.grid').factory(
         document.addEventListener(completionEvent, end, { signal: ended.signal });
       }
 
+      /** Saves what was typed for a dialog that is still loading when the user clicks elsewhere. The next dialog would get it. */
+      function followEarlyPress(target: ValueTarget, { closed, abandon }: OpenValueDialog, isShown: () => boolean) {
+        const ended = new AbortController();
+        closed.then(() => ended.abort(), noop);
+        function leave({ target: pressed }: PointerEvent) {
+          if (jQuery(target.domElement)[0].contains(pressed as Node) || (pressed as Element).closest('.tavrin-ui-dialog-window')) return;
+          const text = takeHeldText().trim();
+          // The store reports a refused change.
+          if (text) void CellTexts.write(target, text)?.then(undefined, noop);
+          if (!isShown()) abandon();
+        }
+        document.addEventListener('pointerdown', leave, { capture: true, signal: ended.signal });
+      }
+
       function show<Result>(
         target: ValueTarget,
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
@@ -132,8 +146,12 @@ lazyModule('tavrin.controls.grid').factory(
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
         if (kind) followEndingKeys(target, closed, kind);
-        if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
-        return { closed, submit: close('submit'), abandon: cancel };
+        const shown = { closed, submit: close('submit'), abandon: cancel };
+        if (isOnMobile) return shown;
+        holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
+        // a text is not replaced by a new line
+        if (kind !== 'text') followEarlyPress(target, shown, () => isShown);
+        return shown;
       }
 
       /** Images in a text are stored in the first Files field. */

@@ -2,7 +2,7 @@
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import { drawElement, drawIcon } from '../../binding/utils/drawElement';
+import { drawElement, drawIcon, redraw } from '../../binding/utils/drawElement';
 import type { SubentriesDragAndDrop } from '../../entries/contracts';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
@@ -110,9 +110,12 @@ export function drawRows(
         if (title) return title.update(listEntry);
         const unsaved = $injector.get('CellTexts').getUnsaved({ listElement, listEntry });
         const isPending = unsaved !== undefined && $injector.get('CellTexts').isPending({ listElement, listEntry });
-        ifChanged([listEntry, listElement, unsaved, isPending], () =>
-          value.replaceChildren($injector.get('drawCellValue')({ list, listElement, listEntry, unsaved })),
-        );
+        ifChanged([listEntry, listElement, unsaved, isPending], () => {
+          const content = $injector.get('drawCellValue')({ list, listElement, listEntry, unsaved });
+          // a checkbox that is replaced while the mouse button is down gets no click
+          if (value.firstChild) redraw(value.firstChild, content);
+          else value.append(content);
+        });
       },
     };
   }
@@ -184,7 +187,7 @@ export function drawRows(
     timeline.columns$,
     timeline.visibleDays$,
   ];
-  const redraw = drawOnChange(scope, [...sources, firstRenderedRowIndex$, lastRenderedRowIndex$, tree.dndListEntry$], () => {
+  const drawRowsInView = drawOnChange(scope, [...sources, firstRenderedRowIndex$, lastRenderedRowIndex$, tree.dndListEntry$], () => {
     const dragged = tree.dndListEntry$.getValue();
     // During a drag, rows are only added, since the dragged row must stay in the page.
     first = Math.min(Math.max(1, firstRenderedRowIndex$.getValue()), dragged ? first : Number.POSITIVE_INFINITY);
@@ -193,7 +196,11 @@ export function drawRows(
     Object.assign(container.style, { paddingTop: `${(first - 1) * ROW_HEIGHT}px`, height: `${height}px` });
     drawRowNodes(rows.getRows(first, last), dragged?.uuid);
   });
-  onScopeEnd(scope, selection.onChange(redraw), $injector.get('$rootScope').$on('tavrin-unsaved-cell-text-changed', redraw));
+  onScopeEnd(
+    scope,
+    selection.onChange(drawRowsInView),
+    $injector.get('$rootScope').$on('tavrin-unsaved-cell-text-changed', drawRowsInView),
+  );
 
   function onRowClicked(event: MouseEvent, listEntry: ListEntry) {
     const target = event.target as Element;
