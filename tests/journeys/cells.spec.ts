@@ -431,6 +431,21 @@ test.describe('on a phone', () => {
     await expect(page.getByRole('gridcell', { name: 'Anvil' })).toBeVisible();
   });
 
+  test('a column is filled in with an external keyboard', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
+    await page.setViewportSize({ width: 3600, height: 844 });
+    await open(page, 'table', [hours]);
+    await page.locator(`[list-entry-uuid="${entries[0].uuid}"] [list-element-uuid="${hours.uuid}"]`).tap();
+    await expect(page.locator('[role="gridcell"] input:focus')).toHaveCount(1);
+    await play(page, '42{Enter}43{Enter}{ArrowUp}', 60);
+    await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([42, 43, null]);
+    // it would keep the on-screen keyboard open
+    await expect(page.locator('[role="gridcell"] input')).toHaveCount(0);
+  });
+
   test('the lowest cells of a table stay open and in view when the keyboard makes the window lower', async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

@@ -104,8 +104,10 @@ export interface CellInput {
 }
 
 export interface CellInputs {
-  /** Whether a text can be typed into the selected cell. On phones and tablets, a tap opens the editor instead. */
+  /** Whether a text can be typed into the selected cell. */
   isTypedInto(cell: Pick<CellTarget, 'listElement'>): boolean;
+  /** Whether the input is in the selected cell before the first key. On phones, it would open the on-screen keyboard. */
+  isReadyForTyping(cell: Pick<CellTarget, 'listElement'>): boolean;
   /** Whether the stored value is edited in the input, and not in a dialog. */
   isEditedInLine(cell: CellPlace): boolean;
   /** Puts an input into the cell, and focuses it. */
@@ -153,7 +155,7 @@ export interface TableCellControlScope {
   getTableViewDataRowIndex(): number;
   getTableViewDataColumnIndex(): number;
   /** Moves the DOM focus to the cell, so that the user can type. */
-  focusMe(): void;
+  focusMe(options?: { isTyping?: boolean }): void;
   setToEdit(): void;
   /** Ends the edit, and saves what was typed. */
   setToRead(): PromiseLike<unknown> | undefined;

@@ -9,7 +9,7 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
-import type { CellInput, InputCell } from '../contracts';
+import type { CellInput, CellInputs, InputCell } from '../contracts';
 import { getTextType, isOneLine, isSearched, isWritten, readPastedLines } from './clipboardValues';
 
 const blocks = 'div, p, ul, ol, li, h1, h2, h3, h4, h5, h6, blockquote, pre, table, tbody, tr, td';
@@ -278,7 +278,7 @@ class OpenCellInput implements CellInput {
     this.element.classList.add(waitingInputClass);
     this.#describe();
     // the keyboard of a phone would stay open
-    if (!this.$injector.get('CellInputs').isTypedInto(this.cell.getTarget())) this.element.remove();
+    if (!this.$injector.get('CellInputs').isReadyForTyping(this.cell.getTarget())) this.element.remove();
   }
 }
 
@@ -286,11 +286,13 @@ lazyModule('tavrin.controls.grid').factory(
   'CellInputs',
   inject(['$injector', 'tavrinIsOnMobile', 'TavrinStore'], ($injector, isOnMobile, TavrinStore) => {
     const getCategoryName = (element: ListElement) => getElementCategoryName(element, TavrinStore.getEcMap());
+    const isTypedInto: CellInputs['isTypedInto'] = ({ listElement }) => {
+      const name = getCategoryName(listElement);
+      return isWritten(name) || isSearched(name);
+    };
     return {
-      isTypedInto({ listElement }) {
-        const name = getCategoryName(listElement);
-        return !isOnMobile && (isWritten(name) || isSearched(name));
-      },
+      isTypedInto,
+      isReadyForTyping: (cell) => !isOnMobile && isTypedInto(cell),
       isEditedInLine(cell) {
         const name = getCategoryName(cell.listElement);
         return name === 'Textfield' ? !isOnMobile && isOneLine(cell) : name === 'Number' || name === 'Link';

@@ -27,7 +27,7 @@ test('text typed before the record of the selected entry has loaded goes into it
         getSelectedListElementUuids: () => [field.uuid],
         countSelectedListEntries: () => 1,
       },
-      CellInputs: { isTypedInto: () => true, make },
+      CellInputs: { isTypedInto: () => true, isReadyForTyping: () => true, make },
       TavrinStore: { withOwnChanges: (entry: unknown) => entry, onRevert: () => () => {} },
     },
   });

@@ -105,7 +105,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     const [[uuid], listElement] = [getSelectedRows(), findSelectedField()];
     if (isLeavingGrid || !isOneCellSelected() || !listElement || !fields.canUpdateListEntries$.getValue()) return;
     const [listEntry, node] = [rows.findRow(uuid), findCell(uuid, listElement.uuid)];
-    if (listEntry && node && CellInputs.isTypedInto({ listElement }))
+    if (listEntry && node && CellInputs.isReadyForTyping({ listElement }))
       focusInput({ list: fields.list$.getValue(), listElement, listEntry }, node);
   }
   function focusRow() {

@@ -124,7 +124,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     enqueue(event, () =>
       changeCell((target) => {
         if (!CellInputs.isTypedInto(target)) return character === ' ' && CellTexts.tick(target);
-        cursor.getSelected()?.focusMe();
+        cursor.getSelected()?.focusMe({ isTyping: true });
         runEditCommand('insertText', character);
       }),
     );

@@ -212,8 +212,8 @@ export class TableCell implements TableCellControlScope {
     return this.context.$injector.get('CellInputs');
   }
 
-  focusMe() {
-    if (this.context.mayEdit() && this.#inputs.isTypedInto(this.getTarget())) this.#getInput();
+  focusMe({ isTyping = false } = {}) {
+    if (this.context.mayEdit() && (isTyping || this.#inputs.isReadyForTyping(this.getTarget()))) this.#getInput();
     else this.root.parentElement?.focus({ preventScroll: true });
   }
 
