@@ -308,19 +308,22 @@ for (const grid of ['table', 'timeline'] as const)
     const owner = await makeField(ada, list, 'Owner', 'Persons', { multiple: false });
     const predefinedCategories = [{ uuid: randomUUID(), name: 'Sent', colorHex: '#8a5aa8' }];
     const state = await makeField(ada, list, 'State', 'Categories', { multiple: false, predefinedCategories });
-    const paid = await makeField(ada, list, 'Paid', 'Checkbox');
-    const entries = [await addRow(1, {}), await addRow(2, {})];
-    await open(page, grid, [owner, state, paid]);
+    const [paid, notes] = [await makeField(ada, list, 'Paid', 'Checkbox'), await makeField(ada, list, 'Notes', 'Textfield')];
+    const text = { [`${notes.uuid}_text`]: '<div>One</div><div>Two</div>', [`${notes.uuid}_textType`]: 'html' };
+    const entries = [await addRow(1, text), await addRow(2, {})];
+    await open(page, grid, [owner, state, paid, notes]);
     const cell = (row: number, { uuid }: { uuid: string }) =>
       page.locator(`[list-entry-uuid="${entries[row].uuid}"] [list-element-uuid="${uuid}"]`);
     const tick = cell(0, paid).locator('.tavrin-cell-checkbox');
     await expect(tick).toBeVisible();
 
-    // the dialog for people is still loading when the next cells are clicked
+    // the editors are still loading when the next cells are clicked
     await page.route('**/*', async (route) => {
       await page.waitForTimeout(1500);
       await route.continue();
     });
+    await cell(0, notes).click();
+    await play(page, ' and three', 0);
     await cell(0, owner).click();
     await play(page, 'Ada{Enter}', 0);
     await tick.click();
@@ -331,6 +334,7 @@ for (const grid of ['table', 'timeline'] as const)
     const { id } = await ask(ada, 'GET', 'users/me');
     await expect.poll(() => read(entries, `${owner.uuid}_persons`)).toEqual([[id], null]);
     await expect.poll(() => read(entries, `${paid.uuid}_checked`)).toEqual([true, null]);
+    await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual(['<div>One</div><div>Two and three</div>', null]);
     await page.unrouteAll({ behavior: 'wait' });
     await expect(openDialogs(page)).toHaveCount(0);
 

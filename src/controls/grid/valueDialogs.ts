@@ -17,8 +17,10 @@ import type { ListEntry, PredefinedCategory, TextType } from '../../shared/recor
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
+import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+import { addAtEnd } from './cellInput';
 import { getTextType, isSearched, namedParts, type Values } from './clipboardValues';
 import { type EditorKind, endsEdit } from './endingKeys';
 import { findSearchedList } from './nameSearch';
@@ -93,14 +95,22 @@ lazyModule('tavrin.controls.grid').factory(
       }
 
       /** Saves what was typed for a dialog that is still loading when the user clicks elsewhere. The next dialog would get it. */
-      function followEarlyPress(target: ValueTarget, { closed, abandon }: OpenValueDialog, isShown: () => boolean) {
+      function followEarlyPress(
+        target: ValueTarget,
+        { closed, abandon }: OpenValueDialog,
+        isShown: () => boolean,
+        addText?: (typed: string) => void,
+      ) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
         function leave({ target: pressed }: PointerEvent) {
           if (jQuery(target.domElement)[0].contains(pressed as Node) || (pressed as Element).closest('.tavrin-ui-dialog-window')) return;
-          const text = takeHeldText().trim();
+          // from an open text, Tab goes on to the next cell, which gets the held keys
+          if (addText && isShown()) return;
+          const text = takeHeldText();
           // The store reports a refused change.
-          if (text) void CellTexts.write(target, text)?.then(undefined, noop);
+          if (addText) addText(text);
+          else if (text.trim()) void CellTexts.write(target, text.trim())?.then(undefined, noop);
           if (!isShown()) abandon();
         }
         document.addEventListener('pointerdown', leave, { capture: true, signal: ended.signal });
@@ -109,7 +119,7 @@ lazyModule('tavrin.controls.grid').factory(
       function show<Result>(
         target: ValueTarget,
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
-        { kind, ...options }: DialogOptions & { kind?: EditorKind },
+        { kind, addText, ...options }: DialogOptions & { kind?: EditorKind; addText?: (typed: string) => void },
         handleResult: (result: Result) => unknown,
         hasField = true,
       ): OpenValueDialog {
@@ -149,8 +159,7 @@ lazyModule('tavrin.controls.grid').factory(
         const shown = { closed, submit: close('submit'), abandon: cancel };
         if (isOnMobile) return shown;
         holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
-        // a text is not replaced by a new line
-        if (kind !== 'text') followEarlyPress(target, shown, () => isShown);
+        followEarlyPress(target, shown, () => isShown, addText);
         return shown;
       }
 
@@ -198,6 +207,12 @@ lazyModule('tavrin.controls.grid').factory(
             if (text !== stored.text) edit.setText({ text, textType });
             return edit;
           }
+          /** A text is not replaced by what was typed before its editor has opened. */
+          function addText(line: string) {
+            if (!line.trim() && typed === undefined) return;
+            const added = { textType, text: text ? addAtEnd(text, textType, line) : toTextOfType(line, textType) };
+            save(target, toEntryValues(listElement, added), toEntryValues(listElement, stored)).then(undefined, noop);
+          }
           const defaultTextType = (listElement.businessData?.textType as TextType | undefined) ?? textTypes.PLAIN;
           const isModal = isFullScreen || isOnMobile;
           const dialog = tavrinLazyLoad.makeDialog(
@@ -216,7 +231,7 @@ lazyModule('tavrin.controls.grid').factory(
             ...(!isModal && { dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] }),
           });
           const mode = isModal ? 'modal' : 'dropdown';
-          const shown = show(target, dialog, { kind: isModal ? undefined : 'text', mode, isForm: true }, (result) => {
+          const shown = show(target, dialog, { kind: isModal ? undefined : 'text', mode, addText, isForm: true }, (result) => {
             const businessData = { ...listElement.businessData, textType: result.defaultTextType };
             return result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData }));
           });
