@@ -134,6 +134,11 @@ test('a table is sorted as soon as it gets the field by which its view is sorted
   await makeEntry(app.user, list, 'Anvil', { [`${hours.uuid}_number`]: 9 });
   await makeEntry(app.user, list, 'Cups', { [`${hours.uuid}_number`]: 3 });
   await ask(app.user, 'DELETE', `lists/${list.id}/elements/${hours.id}`);
+  // the device must know the list without the field, and not an older or newer copy
+  const [store, of] = [app.get('TavrinStore'), { listId: list.id }];
+  await expect.poll(() => store.isListAvailableOffline(of), { timeout: 30_000 }).toBe(true);
+  await expect.poll(async () => (await store.elements(of).load()).map(({ uuid }) => uuid)).not.toContain(hours.uuid);
+  await expect.poll(async () => (await store.entries(of).load({})).length).toBe(2);
   await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table', { sortBy: hours.shortId }));
   await expect.element(page.getByRole('gridcell', { name: 'Cups' })).toBeVisible();
   await ask(app.user, 'PUT', `lists/${list.id}/elements/${hours.id}/restore`);
