@@ -1,5 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { topDialog } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
@@ -30,7 +30,7 @@ test('creates a list with a second member, who sees it immediately, and invites 
 
   await page.getByRole('button', { name: 'New list' }).click();
   await page.getByRole('button', { name: 'Start with an empty list' }).click();
-  await page.getByLabel('Name', { exact: true }).fill('Object loans');
+  await front(page).getByLabel('Name', { exact: true }).fill('Object loans');
 
   const add = page.getByRole('button', { name: 'Add somebody to the list' });
   await add.click();
