@@ -108,7 +108,7 @@ it('changes a value of several entries, and rejects operators that the field doe
   ).toBe('C21');
 });
 
-it('assigns people who have left the list only where the field still names them, or to entries that they had before', async () => {
+it('assigns people who have left the list only to entries that they had before', async () => {
   const ben = await signUp(service, 'Ben');
   const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
   const access = await shareList(ada, { ...list, shortId: '', workspaceId: 0, titleKey: list.title }, ben);
@@ -117,10 +117,8 @@ it('assigns people who have left the list only where the field still names them,
   await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
   const assign = async (entry: { uuid: string }, persons: number[]) =>
     (await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [who]: persons }))[who];
-  const late = await list.add('Late');
-  expect(await assign(late, [ben.id])).toEqual([ben.id]);
-  expect((await list.add('New', { [who]: [ben.id] }))[who]).toEqual([]);
-  expect([await assign(late, []), await assign(task, [])]).toEqual([[], []]);
+  expect(await assign(task, [])).toEqual([]);
+  expect(await assign(task, [ben.id])).toEqual([ben.id]);
   expect(await assign(other, [ben.id])).toEqual([]);
   // whoever has the entry keeps it
   await assign(other, [ada.id]);
@@ -129,7 +127,6 @@ it('assigns people who have left the list only where the field still names them,
   await ask(ada, 'PUT', `${list.path}/entries/${other.uuid}/reorder`, toColumn);
   expect((await list.byTitle()).Other[who]).toEqual([ada.id]);
   await assign(other, []);
-  expect(await assign(task, [ben.id])).toEqual([ben.id]);
 });
 
 it('removes, restores, copies and deletes selected entries', async () => {

@@ -1,4 +1,4 @@
-import { intersection, isEmpty, isEqual, omitBy, union, uniq } from 'lodash-es';
+import { isEmpty, isEqual, omitBy, union, uniq } from 'lodash-es';
 import {
   type Checklist,
   CODES,
@@ -33,7 +33,7 @@ import {
   uuid,
 } from '../http/parameters';
 import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
-import { findVisible, visibleOf } from './responses';
+import { findVisible } from './responses';
 import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 
 /** The data that a value is validated against. */
@@ -76,16 +76,6 @@ const removedIds = ({ element, entryId }: Context): number[] =>
         .flatMap(({ changedData }) => (changedData as { persons?: { valueFrom: number[] | null } } | null)?.persons?.valueFrom ?? []);
 
 /**
- * Returns those of these people whom the field names in other entries that the caller sees. So cells with people who have left the list can be
- * copied, and cards can be moved to their columns. New entries and duplicates are not for them.
- */
-function findNamed(ids: readonly number[], { list, element, entryId }: Context): number[] {
-  const personsOf = (entry: StoredEntry) => intersection(getEntryValue(entry, element, 'persons'), ids);
-  const naming = entryId === undefined ? [] : [...entriesOf(list.id).values()].filter((entry) => personsOf(entry).length);
-  return visibleOf(list.id, naming).flatMap(personsOf);
-}
-
-/**
  * Only members of the list, and people whom the caller knows already, can be assigned, since user ids are easy to guess. An undo also
  * assigns those who have left the list.
  */
@@ -97,7 +87,7 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
   const known = new Set([...userIdsOf({ listId: context.list.id }), ...(user ? [user.id] : [])]);
   const isKnown = (id: number) => former.has(id) || known.has(id);
   if (user && !ids.every(isKnown)) for (const id of collaboratorIdsOf(user.id)) known.add(id);
-  if (user && !ids.every(isKnown)) for (const id of [...removedIds(context), ...findNamed(ids, context)]) known.add(id);
+  if (user && !ids.every(isKnown)) for (const id of removedIds(context)) known.add(id);
   return ids.filter((id) => isKnown(id) && users.get(id));
 }
 
