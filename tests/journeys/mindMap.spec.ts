@@ -135,6 +135,8 @@ test('adds, folds and moves nodes by keyboard, also offline, and a second user s
   await drag(page, node(page, 'Rooms'), node(page, 'Loans'));
   await page.mouse.up();
   await expectPlace(page, 'Rooms', [800, 300]);
+  // until then, the drop is shown but not stored
+  await expect(node(page, 'Rooms')).not.toHaveClass(/--dragging/);
 
   await page.reload();
   await expectPlace(page, 'Rooms', [800, 300]);
