@@ -38,7 +38,7 @@ export default defineConfig({
           name: 'page',
           include: ['src/**/*.test.ts'],
           exclude: node,
-          setupFiles: ['tests/fixtures/frames.ts', 'tests/fixtures/elementLocators.ts'],
+          setupFiles: ['tests/fixtures/emptyStorage.ts', 'tests/fixtures/frames.ts', 'tests/fixtures/elementLocators.ts'],
           browser: {
             enabled: true,
             headless: true,
