@@ -26,12 +26,13 @@ export const dropFormulaRemainders: Step = (database) => {
   if (lists.length && lists.every(({ after }) => after === null)) return;
   const formulas = database.prepare(`SELECT "listId", uuid || '_value' AS key FROM elements WHERE "elementcategory" = ?`).all(FORMULA);
   const find = database.prepare(
-    `SELECT id, value FROM (SELECT id, data ->> ('$."' || ? || '"') AS value FROM entries WHERE "listId" = ?) WHERE value <> round(value, 6)`,
+    `SELECT id, value FROM (SELECT id, data ->> ('$."' || ? || '"') AS value FROM entries WHERE "listId" = ?)
+      WHERE typeof(value) = 'real' AND value <> round(value, 6)`,
   );
   const write = makeEntryWriter(database);
   for (const { listId, key } of formulas) {
     for (const { id, value } of find.all(key, listId)) {
-      const result = typeof value === 'number' ? correct(value) : undefined;
+      const result = correct(value);
       if (result !== undefined) write(id, { [key]: result });
     }
   }

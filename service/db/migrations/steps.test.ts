@@ -95,7 +95,14 @@ test('results of formulas lose the remainder of binary fractions, and entries ke
   ]);
   const [amount, third] = [`${list.byName.Amount.uuid}_number`, `${list.byName.Third.uuid}_value`];
   const path = `${list.byName.Parts.uuid}_path`;
-  const given = { Rest: 5.551115123125783e-17, Sum: 0.30000000000000004, Third: 0.3333333333333333, Small: 2e-10 };
+  // SQLite reads the last one as an integer that does not fit into a number
+  const given = {
+    Rest: 5.551115123125783e-17,
+    Sum: 0.30000000000000004,
+    Third: 0.3333333333333333,
+    Small: 2e-10,
+    Large: 1219326312114007000,
+  };
   const ids: Record<string, number> = {};
   for (const title of Object.keys(given)) ids[title] = (await list.add(title, { [amount]: 1 })).id;
   const before = await list.byTitle();
