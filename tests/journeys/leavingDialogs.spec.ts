@@ -235,6 +235,15 @@ for (const [device, options] of Object.entries({ desktop: {}, phone }))
       await escape();
       await expect(text).toHaveValue('Title,Price\nBoat,3');
       await escape();
+      // Back is pressed while the question disappears, which ends before the browser has returned to the page
+      await question.getByRole('button', { name: 'Cancel' }).evaluate(async (cancel: HTMLElement) => {
+        const go = history.go.bind(history);
+        history.go = (steps) => void setTimeout(go, 500, steps);
+        cancel.click();
+        history.back();
+        while (cancel.isConnected) await new Promise(requestAnimationFrame);
+        history.go = go;
+      });
       await press(question.getByRole('button', { name: 'Cancel' }));
       await expect(text).toHaveValue('Title,Price\nBoat,3');
 

@@ -33,10 +33,10 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
 
   /**
    * Going back from the first page would leave the app, which a page cannot prevent. So a second history entry with the same URL is
-   * added.
+   * added. Not while Back is being undone, because that would remove the entry to return to.
    */
   function stayInApp() {
-    if (!entries?.currentEntry || !(findTop() || backSteps$.getValue().length)) return;
+    if (returning || !entries?.currentEntry || !(findTop() || backSteps$.getValue().length)) return;
     const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
   }
