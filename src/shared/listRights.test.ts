@@ -80,18 +80,19 @@ it.each<[Group[], ofList: Accesses, ofWorkspace: Accesses, Held]>([
   expect(rightsOf(memberships, ofList, ofWorkspace)).toBe(rights);
 });
 
-it('a limit of one’s own shows nothing that the workspace hides from the group', () => {
+it('a limit of one’s own shows nothing that is hidden from the group in the workspace, or from everybody in the list', () => {
   const hides = (elementId: number) => ({ elementRestrictions: { mode: 'DENY_LIST' as const, elementIds: [elementId] } });
-  const rights = findListRights({
-    ofList: [],
-    ofWorkspace: [{ groupId: 2, roleId: 'workspaceUser' }],
-    limits: [
-      { userId: 1, ...hides(1) },
-      { groupId: 2, ...hides(2) },
-    ],
-    isGroupOfAll: () => false,
-  });
-  expect(rights?.elementRestrictions?.elementIds).toEqual([1, 2]);
+  const hiddenWith = (...limits: HeldInList['limits']) =>
+    findListRights({
+      ofList: [{ groupId: 1, roleId: 'readOnlyListUser', ...hides(3) }],
+      ofWorkspace: [{ groupId: 2, roleId: 'workspaceUser' }],
+      limits,
+      isGroupOfAll: (id) => id === 1,
+    })?.elementRestrictions?.elementIds;
+  const own = { userId: 1, ...hides(1) };
+  expect(hiddenWith(own, { groupId: 2, ...hides(2) })).toEqual([1, 2, 3]);
+  expect(hiddenWith(own)).toEqual([1, 3]);
+  expect(hiddenWith()).toBeUndefined();
 });
 
 it('adds up what several groups hide', () => {

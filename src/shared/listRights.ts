@@ -87,10 +87,12 @@ export function findListRights({ ofList, ofWorkspace, limits, isGroupOfAll }: He
   // a role that only adds entries hides nothing from those who read them in another way
   const counting = mayRead(strongest) ? ofList.filter(mayRead) : ofList;
   const isForSome = ({ groupId }: Holder) => Boolean(groupId && !isGroupOfAll(groupId));
+  const showsAll = ({ elementRestrictions, entryRestrictions }: Hidden) => !elementRestrictions && !entryRestrictions;
+  // with a limit of one's own, the workspace does not show the whole list
+  const around = ownLimit ? [ownLimit, ...(given.some(showsAll) ? [] : given)] : given;
   let hidden: Hidden = {};
-  const ofAll = counting.filter((access) => !isForSome(access));
-  for (const source of [counting.filter(isForSome), ownLimit ? [ownLimit] : [], given, ofAll]) {
-    if (source.some((each) => !each.elementRestrictions && !each.entryRestrictions)) break;
+  for (const source of [counting.filter(isForSome), around, counting.filter((access) => !isForSome(access))]) {
+    if (source.some(showsAll)) break;
     hidden = source.reduce(hideBoth, hidden);
   }
   return { roleId: strongest.roleId, ...hidden };
