@@ -47,11 +47,18 @@ function showAgain(listId: number, access: StoredAccess, hasEnded = false): void
   if (ended.length) syncListRights(listId, () => userIds.includes(caller().holder.userId ?? 0));
 }
 
+/** Whether something in the list can be hidden from anybody. */
+const canHide = (listId: number): boolean =>
+  restrictions.first({ listId }) !== undefined ||
+  accesses.where({ listId }).some((access) => !seesAll({ ...access, permissions: roles[access.roleId].permissions }));
+
 /**
  * Runs a change of what these people have, such as the end of a group, without a decision of those who manage the lists. What was hidden from
  * them stays hidden, in all lists or only in these.
  */
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListIds?: readonly number[]): Result {
+  // a group can have thousands of members
+  if (onlyListIds && !onlyListIds.some(canHide)) return change();
   const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
   const limited = userIds.flatMap((userId) => {
     const ofLists = accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
