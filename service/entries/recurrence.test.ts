@@ -161,6 +161,11 @@ it('keeps a customer whom the creator of the rule cannot see, and leaves out peo
   expect([seen[customer], seen[owner]]).toEqual([[ann.uuid], [ada.id, max.id]]);
   const { Ann } = await customers.byTitle();
   expect(Ann[`${first.uuid}_references`]).toEqual([entry.uuid]);
+  // without that field, all of them can have this customer
+  await ask(ada, 'DELETE', `${customers.path}/elements/${first.id}`);
+  const { id: last } = await ask(max, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 2 });
+  const links = (await ask(ada, 'GET', `${list.path}/entries/${last}`))[`${first.elementData.mirrorElementUUID}_references`];
+  expect(links).toEqual([ann.uuid]);
 });
 
 /** Returns the titles of the occurrences that are not stored yet in the next 15 days, as the calendar shows them. */

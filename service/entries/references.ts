@@ -37,7 +37,7 @@ export function mirrorReferences(afters: readonly StoredEntry[], befores: readon
 
 /** Whether the entries of another list that refer to this one can refer to no second one. So its copies refer to none. */
 export const isTakenByOne = ({ elementData: { mirrorElementUUID } }: ListElement) =>
-  Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID })?.elementData.multiple === false;
+  Boolean(mirrorElementUUID) && elements.first({ uuid: mirrorElementUUID, deprecated_at: null })?.elementData.multiple === false;
 
 /** Clears the references of entries, on both sides: all, or those in these fields. */
 export function clearReferences(entries: readonly StoredEntry[], fields?: Readonly<Record<Uuid, unknown>>): void {
