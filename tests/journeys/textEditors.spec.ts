@@ -796,6 +796,12 @@ test.describe('on a phone', () => {
             return Boolean(document.elementFromPoint(left + 1, bottom - 5)?.closest('[contenteditable]'));
           });
         await expect.poll(isCaretInSight).toBe(true);
+
+        // the on-screen keyboard opens while the caret is further down
+        await page.setViewportSize(phone.viewport);
+        for (let line = 0; line < 20; line++) await page.keyboard.press('ArrowDown');
+        await page.setViewportSize(viewport);
+        await expect.poll(isCaretInSight).toBe(true);
       }
     });
 });

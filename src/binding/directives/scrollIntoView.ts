@@ -48,6 +48,9 @@ module('kelbro.utils')
     })),
   );
 
+/** In pixels. */
+const spaceAroundCaret = 50;
+
 /** On phones, the on-screen keyboard would cover the field. */
 runBlock(
   'kelbro.utils',
@@ -55,7 +58,14 @@ runBlock(
   inject(['$rootScope', 'utils'], ($rootScope, utils) => {
     const scrollFocusedIntoView = debounce(() => {
       const element = jQuery(':focus').first();
-      if (element.length > 0) utils.scrollIntoView({ element });
+      const pane = element.parent().closest('[tavrin-ui-scrollpane]')[0];
+      if (!pane) return;
+      // the end of a long text may be far from the line that the user is typing
+      if (element[0].isContentEditable && element[0].offsetHeight + 2 * spaceAroundCaret > pane.clientHeight) {
+        const caret = utils.getCaretPositionOnScreen().top;
+        const { top, bottom } = pane.getBoundingClientRect();
+        pane.scrollTop += Math.min(caret - spaceAroundCaret - top, 0) || Math.max(caret + spaceAroundCaret - bottom, 0);
+      } else utils.scrollIntoView({ element });
     }, 100);
     $rootScope.$on('tavrin-resize', (_event, browserEvent) => {
       // Screens also emit this after changing their layout, for example when a docked dialog closes. The page must not scroll then.
