@@ -85,7 +85,9 @@ it('does not ring before the date of a finished task, but at a time that was set
   const ringing = async () => (await overdue()).filter((id: string) => set.has(id)).sort();
   await vi.waitFor(async () => expect(await ringing()).toEqual([finished[1], ...open].sort()), 10_000);
   const { email } = await ask(ada, 'GET', 'users/me');
-  const { body } = await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+  const readMails = async (): Promise<string> => (await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`)).body;
+  await expect.poll(readMails, { timeout: 10_000 }).toContain('Reminder: “Dentist”');
+  const body = await readMails();
   expect(body).toMatch(/“Dentist” is due on \d+\/\d+\/\d{4} \d+:\d\d [AP]M\./);
   for (const part of ['Reminder: “Dentist”', 'Reminder: “Untitled”', '“Untitled” is due on']) expect(body).toContain(part);
   // the link opens the edition of the list, although no request has caused the mail
