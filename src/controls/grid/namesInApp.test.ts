@@ -15,7 +15,12 @@ const email = `ott.${crypto.randomUUID()}@example.com`;
 
 beforeAll(async () => {
   list = await makeList(app.user, { titles: ['One', 'Two', 'Three'] });
-  goods = await makeList(app.user, { name: 'Goods', titles: ['Lamp', 'Lampshade', 'R&D kit', 'Chair', 'Möbel, gross', 'Table'] });
+  // more than one search returns
+  const screws = Array.from({ length: 30 }, (_, index) => `Screw ${index + 10}`);
+  goods = await makeList(app.user, {
+    name: 'Goods',
+    titles: ['Lamp', 'Lampshade', 'R&D kit', 'Chair', 'Möbel, gross', 'Table', ...screws],
+  });
   ({ uuid: childListUUID } = await ask(app.user, 'GET', `lists/${goods.id}`));
   people = {
     ben: await signUp(app.server, 'Ben Otto', { email: `b.${crypto.randomUUID()}@example.com` }),
@@ -89,6 +94,7 @@ test('names are added to those that are there; what is not found, or fits severa
       ['Lamp', 'Lamp', ''],
       ['r&d, Sofa, table', 'Lamp, R&D kit, Table', 'Sofa'],
       ['möbel, gross', 'Lamp, R&D kit, Table, Möbel, gross', ''],
+      ['Screw 12, screw 38', 'Lamp, R&D kit, Table, Möbel, gross, Screw 12, Screw 38', ''],
     ],
     ['After', ['two', 'Two', ''], ['one', 'Two', 'one']],
   ];

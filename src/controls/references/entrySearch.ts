@@ -5,7 +5,7 @@ import type { FilterTree, List, ListElement, ListEntry, OrderTerm, ReferencedEnt
 import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { findMeant, type Meant } from '../../shared/utils/findMeant';
-import { foldText } from '../../shared/utils/foldText';
+import { foldText, isFoundBy } from '../../shared/utils/foldText';
 
 const LIMIT = 25;
 const newestFirst: OrderTerm[] = [{ column: 'created_at', direction: 'desc' }];
@@ -58,5 +58,7 @@ export function findMeantEntry<Entry extends ReferencedEntry>(
   const { taken, isNew } = findMeant(uniqBy([...found, ...others], 'uuid'), text, ({ displayString = '' }) => displayString);
   // Whole names are found first. Another name that begins with the text may be among those that were not loaded.
   const isWholeName = taken && foldText(taken.displayString ?? '').trim() === foldText(text).trim();
-  return found.length === LIMIT && !isWholeName ? { isNew: false } : { taken, isNew };
+  if (found.length < LIMIT || isWholeName) return { taken, isNew };
+  // Names with the whole text come before those that only have a word of it.
+  return { isNew: isNew && !found.some(({ displayString }) => isFoundBy(text, displayString)) };
 }
