@@ -383,6 +383,19 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     expect(await rightsIn(list, ida)).toBe('opens, writes');
   });
 
+  it('hides nothing else from those who could only add entries before, also if they had the workspace once', async () => {
+    const [{ user: uma, userUUID }, { groupUUID }] = [await join('Uma'), await groupOfAll()];
+    await meet(eve, uma);
+    const addUma = () => ask(eve, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceUser' });
+    const { access } = await addUma();
+    await ask(eve, 'DELETE', `${workspace}/accesses/${access.id}`);
+    const { access: ofAll } = await give(list.path, { groupUUID, roleId: 'writeOnlyListUser' });
+    expect(await rightsIn(list, uma)).not.toContain('sees entries');
+    await addUma();
+    expect(await rightsIn(list, uma)).toBe('opens, sees entries, writes');
+    await ask(ada, 'DELETE', `${list.path}/accesses/${ofAll.id}`);
+  });
+
   it('shows it to nobody by making them administrators of the workspace, also through a group', async () => {
     const [{ user: ira, userUUID }, { user: ian, userUUID: ofIan }] = [await join('Ira'), await join('Ian')];
     const [interns, admins] = [await makeGroup('Interns', ira, ian), await makeGroup('Admins', ian)];

@@ -101,7 +101,9 @@ function hideFromMember(workspaceId: number, { userId, groupId }: Restricted, re
     const ofGiver = grantOf(reason === 'consequence' ? caller().holder : reason, 'list', listId);
     const present = userId ? grantOf({ userId }, 'list', listId) : null;
     const former = restrictions.first({ listId, ...member });
-    if (present && !present.isPublic) hide(listId, member, present);
+    // who could only add entries gets to see them, but no more of them than the giver
+    const hasSeen = reason === 'consequence' || present?.permissions.includes('getListEntries');
+    if (present && !present.isPublic && hasSeen) hide(listId, member, present);
     else if (ofGiver) hide(listId, member, former ? { ...ofGiver, ...hideBoth(former, hiddenBy(ofGiver)) } : ofGiver);
   }
 }
