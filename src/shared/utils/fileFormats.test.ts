@@ -6,7 +6,8 @@ const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 
 test.each<[string, Partial<FileSample>, number, number]>([
   ['a price in another column', { numbers: [['1.234'], ['2,50']], firstRow: ['Id'] }, DECIMAL_POINT, DECIMAL_COMMA],
-  ['groups of three digits beside small numbers', { numbers: [['12,500', '980']] }, DECIMAL_COMMA, DECIMAL_POINT],
+  ['groups of three digits beside small numbers', { numbers: [['12,500', '980']], delimiter: ';' }, DECIMAL_COMMA, DECIMAL_POINT],
+  ['such groups without a zero, and commas', { numbers: [['12,375', '980']] }, DECIMAL_COMMA, DECIMAL_POINT],
   ['commas and the user, beside three decimals', { numbers: [['1.375', '2', '5.125']] }, DECIMAL_POINT, DECIMAL_POINT],
   ['semicolons and the user, beside three decimals', { numbers: [['1,375', '2']], delimiter: ';' }, DECIMAL_COMMA, DECIMAL_COMMA],
   ['the user alone, beside three decimals and tabs', { numbers: [['1.375', '2']], delimiter: '\t' }, DECIMAL_POINT, DECIMAL_POINT],

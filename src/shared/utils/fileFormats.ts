@@ -16,29 +16,21 @@ export interface FileSample {
 
 /**
  * In a column such as "12,500", "980", "1,250", the comma groups thousands: among decimals, there would be some with another number of
- * digits.
+ * digits. Weights such as "1,375", "2", "5,125" look the same, except that none ends with a zero. Then one of the likely formats decides.
  */
-function findGroupedFormat(cells: readonly string[]): number | undefined {
-  const kinds = new Set(
-    cells
-      .filter((cell) => cell.trim())
-      .map((cell) => {
-        const { digits } = splitNumber(cell);
-        return /^[+-]?\d{1,3}$/.test(digits) ? 'small' : /^[+-]?\d{1,3}([.,])\d{3}$/.exec(digits)?.[1];
-      }),
-  );
+function findGroupedFormat(cells: readonly string[], likely: readonly (number | undefined)[]): number | undefined {
+  const numbers = cells.filter((cell) => cell.trim()).map((cell) => splitNumber(cell).digits);
+  const kinds = new Set(numbers.map((digits) => (/^[+-]?\d{1,3}$/.test(digits) ? 'small' : /^[+-]?\d{1,3}([.,])\d{3}$/.exec(digits)?.[1])));
   if (kinds.size !== 2 || !kinds.has('small')) return undefined;
-  return kinds.has(',') ? DECIMAL_POINT : kinds.has('.') ? DECIMAL_COMMA : undefined;
+  const format = kinds.has(',') ? DECIMAL_POINT : kinds.has('.') ? DECIMAL_COMMA : undefined;
+  return likely.includes(format) || numbers.some((digits) => /[.,]\d\d0$/.test(digits)) ? format : undefined;
 }
 
 function findDecimals({ firstRow, delimiter, numbers, dates }: FileSample, own: number): number | undefined {
-  const certain = findCertainFormat(numbers.flat());
-  const grouped = numbers.map(findGroupedFormat).find(Boolean);
+  const likely = [own, { ',': DECIMAL_POINT, ';': DECIMAL_COMMA }[delimiter]];
+  const found = findCertainFormat(numbers.flat()) ?? numbers.map((cells) => findGroupedFormat(cells, likely)).find(Boolean);
   // our own exports have semicolons and points in regions where not all users write a decimal comma
-  if (certain || firstRow[0] === 'Id') return certain ?? grouped;
-  // weights such as "1.375", "2", "5.125" look the same, so something else must speak for groups
-  const ofDelimiter = { ',': DECIMAL_POINT, ';': DECIMAL_COMMA }[delimiter];
-  if (grouped && [own, ofDelimiter].includes(grouped)) return grouped;
+  if (found || firstRow[0] === 'Id') return found;
   return delimiter === ';' || dates.some((date) => /^\s*\d{1,2}\.\d{1,2}\.\d/.test(date)) ? DECIMAL_COMMA : undefined;
 }
 
