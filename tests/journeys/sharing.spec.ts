@@ -121,7 +121,7 @@ test('the members of a list show from whom a former group has hidden a field, un
   await button(page, 'Back').click();
   await button(page, 'Add').click();
   await expect(row(page, 'Zoe')).toHaveText(/Editor\s*$/);
-  expect(await ask(zoe, 'GET', `lists/${list.id}/elements`)).toContainEqual(expect.objectContaining({ name: 'Salary' }));
+  await expect.poll(() => ask(zoe, 'GET', `lists/${list.id}/elements`)).toContainEqual(expect.objectContaining({ name: 'Salary' }));
 });
 
 test.describe(() => {
