@@ -264,7 +264,7 @@ test('sends a comment with a file, written offline, once after a reload; a refus
   await expect(row(page, 'From the train')).toContainText('Uploading');
   network.mend();
   await expect(row(page, 'From the train')).toContainText('terms.txt', { timeout: 60_000 });
-  expect(await readComments()).toMatchObject([{ message: 'From the train', enrichments: [{ file: { fileName: 'terms.txt' } }] }, {}]);
+  await expect.poll(readComments).toMatchObject([{ message: 'From the train', enrichments: [{ file: { fileName: 'terms.txt' } }] }, {}]);
 
   const refusal = {
     request: `POST /api/v1/users/me/lists/${list.id}/entries/${entry.uuid}/activities`,

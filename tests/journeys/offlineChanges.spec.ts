@@ -36,11 +36,13 @@ test('a value and a file added offline are saved once, although all tabs were cl
     },
     [identifiers, list.titleKey] as const,
   );
+  // the queue may also contain which view was opened
   const seen = () =>
-    page.evaluate(() => {
+    page.evaluate((entry) => {
       const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
-      return [store.getConnection().onLine, ...store.getQueue().map(({ error }: any) => error?.code ?? null)];
-    });
+      const changes = store.getQueue().filter(({ identifiers }: any) => identifiers.uuid === entry);
+      return [store.getConnection().onLine, ...changes.map(({ error }: any) => error?.code ?? null)];
+    }, uuid);
   await expect.poll(seen).toEqual([false, null]);
   await page.evaluate(
     async ([identifiers, elementUUID, uuid]) => {
