@@ -5,6 +5,7 @@ import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures
 import { startNetwork } from '../fixtures/network';
 import { openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
+import { delaySdk } from '../fixtures/slowSdk';
 
 test.use({ viewport: { width: 1800, height: 800 } });
 
@@ -110,4 +111,24 @@ test('down a column of references, Enter takes what is meant, and creates nothin
   await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
   const created = await ask(ada, 'POST', `lists/${companies.id}/entries/filter`, { filter: null, limit: 100 });
   expect(created).toHaveLength(many.length + 3);
+});
+
+test('what is typed right after a click on "Add an entry" is the title of the new row', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  const first = await makeEntry(ada, list, 'First', { [`${notes.uuid}_text`]: 'Fragile' });
+  const paid = await makeField(ada, list, 'Paid', 'Checkbox');
+  // the data SDK finds out which values the new row needs to match the filter
+  const filter = { AND: { TERMS: [{ elementId: paid.id, modus: 'equals', checked: 'notSelected' }] } };
+  await delaySdk(page, 300);
+  await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Unpaid', { filter, [notes.uuid]: { isHidden: false } }));
+  await page.locator(`[role="gridcell"][list-element-uuid="${notes.uuid}"]`).click();
+  await expect(page.locator('[role="gridcell"] input')).toBeFocused();
+  await page.locator('.tavrin-table-view-canvas .tavrin-collection-row--add-entry').click({ position: { x: 180, y: 12 } });
+  await page.keyboard.type('Second\n', { delay: 30 });
+  const read = async () =>
+    (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 9 })).map((entry: any) => entry[list.titleKey]);
+  await expect.poll(read).toEqual(['First', 'Second']);
+  expect((await ask(ada, 'GET', `lists/${list.id}/entries/${first.id}`))[`${notes.uuid}_text`]).toBe('Fragile');
 });

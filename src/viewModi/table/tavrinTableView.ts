@@ -1,5 +1,6 @@
 import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdKeysDuring } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followChanges, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -197,11 +198,16 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
           await ignoreCancel(EntryService.openCreateEntryDialogForList({ list, listElements: listElements$.getValue(), filterTree }));
           return;
         }
-        const entry = await getFakeListEntry($injector, list);
-        data.append(entry);
-        const created = navigation.createConfirmedEntry(entry);
-        await navigation.selectCellAt({ rowIndex: data.rows.findRowIndex(entry.uuid), columnIndex: 0 });
-        if (!isOnMobile) return;
+        async function addRow() {
+          const entry = await getFakeListEntry($injector, list);
+          data.append(entry);
+          const created = navigation.createConfirmedEntry(entry);
+          await navigation.selectCellAt({ rowIndex: data.rows.findRowIndex(entry.uuid), columnIndex: 0 });
+          return { created };
+        }
+        // until the row is selected, what is typed would replace the value of the former cell
+        if (!isOnMobile) return holdKeysDuring(addRow);
+        const { created } = await addRow();
         await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created, editTitle: true }));
       }
 
