@@ -753,7 +753,8 @@ test.describe('on a phone', () => {
       const stored = await storeInEntry(ada, list, `${notes.uuid}_text`, type, [lines.join(type === 'html' ? '</div>\n<div>' : separator)]);
       await openAs(page, ada, list.path);
       await titles(page).first().tap();
-      await expect(details(page)).toContainText('tap here');
+      // once the details have stopped sliding in, which would move the text under the finger
+      await expect(topDialog(page)).toContainText('tap here');
       const end = await field(page, 'Notes').evaluate((element) => {
         const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
         while (texts.nextNode()) {
@@ -768,7 +769,6 @@ test.describe('on a phone', () => {
         }
         throw new Error('The text is not shown.');
       });
-      // the details may still be sliding in
       await field(page, 'Notes').tap({ position: end });
       await expect(textsOf(page)).toBeFocused();
       await page.keyboard.type(' typed');
