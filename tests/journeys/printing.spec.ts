@@ -42,9 +42,12 @@ const tools = [
   '.tavrin-navigation-sidebar',
 ];
 
+/** Returns one day of this month after the other. A month with several full days may need a second sheet. */
+const throughTheMonth = (index: number) => `${new Date().toISOString().slice(0, 8)}${String((index % 28) + 1).padStart(2, '0')}`;
+
 test('what is on the screen is printed in its full width, again and again, and without tools', async ({ page, service }) => {
   const ada = await signUp(service);
-  const list = await makeFilledList(ada, 30);
+  const list = await makeFilledList(ada, 30, 'Exhibition', throughTheMonth);
   const views: [type: number, settings: object, last: string][] = [
     [CODES.viewTypes.CALENDAR, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
     [CODES.viewTypes.TABLE, {}, '[role="columnheader"]:has-text("Owner")'],
@@ -171,7 +174,7 @@ test('the pictures of all cards are printed, also of those that were never in vi
 
 test('a month is printed from its first to its last week on one sheet', async ({ page, service }) => {
   const ada = await signUp(service);
-  const list = await makeFilledList(ada, 10);
+  const list = await makeFilledList(ada, 10, 'Exhibition', throughTheMonth);
   await openAs(page, ada, await makeView(ada, list, CODES.viewTypes.CALENDAR, 'Month', { view: 'month' }));
   const isOther = '.tavrin-calendar-month__day--other-month';
   await expect(page.locator(isOther).first()).toBeAttached();
