@@ -778,23 +778,24 @@ test.describe('on a phone', () => {
 
       await field(page, 'Notes').getByTitle('Edit in a large window').tap();
       await expect(textsOf(page)).toBeFocused();
+      const isCaretInSight = () =>
+        page.evaluate(() => {
+          const { focusNode, focusOffset } = getSelection()!;
+          const before = document.createRange();
+          before.setStart(focusNode!, 0);
+          before.setEnd(focusNode!, focusOffset);
+          const { left, bottom } = before.getBoundingClientRect();
+          return Boolean(document.elementFromPoint(left + 1, bottom - 5)?.closest('[contenteditable]'));
+        });
       for (const viewport of [
         { width: 390, height: 500 },
         { width: 844, height: 180 },
       ]) {
         await page.setViewportSize(viewport);
+        await expect.poll(isCaretInSight).toBe(true);
         await page.keyboard.press('Control+End');
         for (let line = 0; line < 40; line++) await page.keyboard.press('ArrowUp');
         await page.keyboard.press('End');
-        const isCaretInSight = () =>
-          page.evaluate(() => {
-            const { focusNode, focusOffset } = getSelection()!;
-            const before = document.createRange();
-            before.setStart(focusNode!, 0);
-            before.setEnd(focusNode!, focusOffset);
-            const { left, bottom } = before.getBoundingClientRect();
-            return Boolean(document.elementFromPoint(left + 1, bottom - 5)?.closest('[contenteditable]'));
-          });
         await expect.poll(isCaretInSight).toBe(true);
 
         // the on-screen keyboard opens while the caret is further down

@@ -60,8 +60,9 @@ runBlock(
       const element = jQuery(':focus').first();
       const pane = element.parent().closest('[tavrin-ui-scrollpane]')[0];
       if (!pane) return;
-      // the end of a long text may be far from the line that the user is typing
-      if (element[0].isContentEditable && element[0].offsetHeight + 2 * spaceAroundCaret > pane.clientHeight) {
+      // The end of a long text may be far from the line that the user is typing. Before the first key, the caret can be behind all lines.
+      const isInLine = element[0].isContentEditable && document.getSelection()?.focusNode !== element[0];
+      if (isInLine && element[0].offsetHeight + 2 * spaceAroundCaret > pane.clientHeight) {
         const caret = utils.getCaretPositionOnScreen().top;
         const { top, bottom } = pane.getBoundingClientRect();
         pane.scrollTop += Math.min(caret - spaceAroundCaret - top, 0) || Math.max(caret + spaceAroundCaret - bottom, 0);
