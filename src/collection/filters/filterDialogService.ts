@@ -54,7 +54,8 @@ module('tavrin.collection').factory(
           const model = TavrinStore.listFilter({ listId: filter.listId, uuid: createUuid() });
           return TavrinStore.dispatch<ListFilterRecord>(model.create(record)).then((stored) => {
             const created = read(stored);
-            keepInPage(filter, (filters) => [...filters, created]);
+            // the list may have been loaded with it meanwhile
+            keepInPage(filter, (filters) => [...filters.filter(({ uuid }) => uuid !== created.uuid), created]);
             return created;
           });
         },

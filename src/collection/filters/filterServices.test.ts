@@ -156,7 +156,7 @@ test('the selected saved filter is shown until all have loaded; responses for a 
   expect(page.getSavedFilters()).toEqual([]);
 });
 
-test('a filter that is saved while the others are loading stays', async () => {
+test('a filter that is saved while the others are loading stays, and is listed once', async () => {
   let arrive = () => {};
   arrival = new Promise((resolve) => {
     arrive = resolve;
@@ -169,6 +169,15 @@ test('a filter that is saved while the others are loading stays', async () => {
   arrive();
   await loading;
   expect(page.getSavedFilters().map(({ id }) => id)).toEqual([1]);
+
+  // the page has loaded the new filter before the response to its creation
+  respond = async () => {
+    stored = [record(1), record(2)];
+    await service.loadSavedFilters();
+    return record(2);
+  };
+  await service.createFilter(read(record(2)));
+  expect(page.getSavedFilters().map(({ id }) => id)).toEqual([1, 2]);
 });
 
 test("the selected filter follows others' changes, but keeps what the user has changed in it", async () => {
