@@ -3,6 +3,9 @@ import { signWith, unsealWith } from '../sealing';
 
 /** Stores which key the database needs, after comparing it with what was encrypted or signed there. */
 export const storeKeyHash: Step = (database) => {
+  database.exec('CREATE TABLE IF NOT EXISTS keys (hash TEXT NOT NULL)');
+  // The stored hash has been compared already. If the key was once made anew, older secrets do not fit it.
+  if (database.prepare('SELECT hash FROM keys').get()) return;
   const key = serviceKey();
   const read = (table: string, columns: string) => database.prepare(`SELECT ${columns} FROM "${table}" ORDER BY id DESC LIMIT 1000`).all();
   const opens = (text: string) => {
@@ -21,6 +24,5 @@ export const storeKeyHash: Step = (database) => {
     }),
   ];
   if (proofs.length && !proofs.includes(true)) throw wrongKey();
-  database.exec('CREATE TABLE IF NOT EXISTS keys (hash TEXT NOT NULL)');
-  if (!database.prepare('SELECT hash FROM keys').get()) database.prepare('INSERT INTO keys VALUES (?)').run(hashKey(key));
+  database.prepare('INSERT INTO keys VALUES (?)').run(hashKey(key));
 };

@@ -8,6 +8,7 @@ import { CODES } from '../../../src/shared/records';
 import { request, signUp, startService, type TestUser } from '../../../tests/fixtures/service';
 import { categoryIdOf } from '../../lists/elements';
 import { ask, asStep, codeOf, makeList, meet, uuid } from '../../testing';
+import { hashKey } from '../database';
 import { databaseFile, engine } from '../dataFolder';
 import { steps } from './steps';
 
@@ -52,14 +53,16 @@ test('a new folder has taken all steps, and a server refuses one that knows more
   rmSync(service.folder, { recursive: true });
 });
 
-test('a wrong key is refused for a database that does not name its own', async () => {
+test('a wrong key is refused for a database that does not name its own, and a new key works once the database names it', async () => {
   const { folder, restart } = await startWithFormer('Ada');
   const file = join(folder, 'key');
-  const key = readFileSync(file);
-  writeFileSync(file, randomBytes(key.length));
+  const newKey = randomBytes(readFileSync(file).length);
+  writeFileSync(file, newKey);
   await expect(restart((database) => database.exec('DROP TABLE IF EXISTS keys'))).rejects.toThrow('belongs to another database');
-  writeFileSync(file, key);
-  await restart();
+  await restart((database) => {
+    database.exec('CREATE TABLE keys (hash TEXT NOT NULL)');
+    database.prepare('INSERT INTO keys VALUES (?)').run(hashKey(newKey));
+  });
 });
 
 test('moved entries name where they are, and a change of many entries can still be undone', async () => {
