@@ -176,6 +176,30 @@ it('leaves an order with the customer that it has got since its former one was a
   expect([Desk[key], Lamp[key]]).toEqual([[zenith.uuid], [acme.uuid]]);
 });
 
+it('gives a moved order its hours back, also those that an archived order or another one had before', async () => {
+  const [orders, done] = [await makeList(ada), await makeList(ada)];
+  const elementData = { childListUUID: orders.uuid, multiple: false, hasMirror: true };
+  const hours = await makeList(ada, [{ name: 'Order', elementcategory: 16, elementData }]);
+  const key = `${hours.byName.Order.uuid}_references`;
+  const mirror = (await ask(ada, 'GET', `${orders.path}/elements`)).find(
+    ({ elementData: data }: any) => data?.childListUUID === hours.uuid,
+  );
+  const [archived, other, desk] = [await orders.add('Archived'), await orders.add('Other'), await orders.add('Desk')];
+  const add = (title: string, order: any) => hours.add(title, { [key]: [order.uuid] });
+  const worked = [await add('Monday', archived), await add('Tuesday', other), await add('Wednesday', desk)].map((entry) => entry.uuid);
+  await ask(ada, 'DELETE', `${orders.path}/entries/${archived.uuid}`);
+  await ask(ada, 'PUT', `${orders.path}/entries/${desk.uuid}`, { [`${mirror.uuid}_references`]: worked });
+  const step = uuid();
+  await ask(ada, 'PUT', `${orders.path}/moveToList/${done.id}`, { listEntryUuids: [desk.uuid] }, asStep(step));
+  await undo(step, orders);
+  expect((await orders.byTitle()).Desk[`${mirror.uuid}_references`]).toEqual(worked);
+  const { Monday, Tuesday } = await hours.byTitle();
+  expect([Monday[key], Tuesday[key]]).toEqual([
+    [archived.uuid, desk.uuid],
+    [other.uuid, desk.uuid],
+  ]);
+});
+
 it('undoes moves to several lists in one request together', async () => {
   const [from, ...others] = [await makeList(ada), await makeList(ada), await makeList(ada)];
   const actions = [];

@@ -34,6 +34,8 @@ interface ValueChanges {
 /** What an entry loses when it is archived: its references, and its place below a parent that stays. */
 interface Links {
   references: Values;
+  /** Those of its references that another entry had too, although they can refer to one entry only. */
+  shared?: Uuid[];
   parents: { treeId: number; parent: Uuid; index: number; previous: Uuid | null }[];
 }
 
@@ -266,13 +268,26 @@ function changeBack(list: List, grant: Grant, { elementId, taskId, entries }: Va
 
 /* ----------------------------------------------------------------- other lists */
 
+/** Returns those of an entry's references that can refer to one entry only, and refer to another live one. */
+function findTaken({ uuid, listId }: StoredEntry, references: Values): Uuid[] {
+  return Object.entries(references).flatMap(([key, targets]) => {
+    const field = elementsOf(listId).find((element) => entryValueKey(element, 'references') === key)?.elementData;
+    const mirror = elementsOf(field?.childList?.id ?? 0).find((element) => element.uuid === field?.mirrorElementUUID);
+    if (mirror?.elementData.multiple !== false) return [];
+    const othersOf = (target: Uuid) => without(getEntryValue(getEntryByUuid(target), mirror, 'references'), uuid);
+    return (targets as Uuid[]).filter((target) => othersOf(target).some((other) => getEntryByUuid(other)?.deprecated_at === null));
+  });
+}
+
 function linksOf(entry: StoredEntry, archived: ReadonlySet<Uuid>, elements: readonly ListElement[]): Links {
   const keys = elements.filter(isOfCategory('References')).map((element) => entryValueKey(element, 'references'));
+  const references: Values = pick(
+    entry,
+    keys.filter((key) => (entry[key] as Uuid[] | null)?.length),
+  );
   return {
-    references: pick(
-      entry,
-      keys.filter((key) => (entry[key] as Uuid[] | null)?.length),
-    ),
+    references,
+    shared: findTaken(entry, references),
     parents: elements.filter(isOfCategory('Subentries')).flatMap((tree) => {
       const parent = parentIn(entry, tree);
       if (!parent || archived.has(parent.uuid)) return [];
@@ -283,21 +298,17 @@ function linksOf(entry: StoredEntry, archived: ReadonlySet<Uuid>, elements: read
   };
 }
 
-/** Leaves out entries that can refer to one entry only, and have found another one since. */
-const withoutTaken = (list: List, { uuid }: StoredEntry, references: Values): Values =>
-  mapValues(references, (targets, key) => {
-    const field = elementsOf(list.id).find((element) => entryValueKey(element, 'references') === key)?.elementData;
-    const mirror = elementsOf(field?.childList?.id ?? 0).find((element) => element.uuid === field?.mirrorElementUUID);
-    if (mirror?.elementData.multiple !== false) return targets;
-    const isTaken = (target: Uuid) => getEntryValue(getEntryByUuid(target), mirror, 'references')?.some((other) => other !== uuid);
-    return (targets as Uuid[]).filter((target) => !isTaken(target));
-  });
+/** Leaves out references that have found another entry since. */
+function withoutTaken(entry: StoredEntry, { references, shared = [] }: Links): Values {
+  const taken = difference(findTaken(entry, references), shared);
+  return mapValues(references, (targets) => difference(targets as Uuid[], taken));
+}
 
 function restoreLinks(list: List, grant: Grant, entries: readonly Archived[]): void {
   // also those in fields that are hidden from the user
   const everywhere = { ...grant, elementRestrictions: null };
   for (const { id, links } of entries) {
-    if (!isEmpty(links.references)) giveBack(list, everywhere, id, withoutTaken(list, found(getEntry(id)), links.references));
+    if (!isEmpty(links.references)) giveBack(list, everywhere, id, withoutTaken(found(getEntry(id)), links));
   }
   const places = entries.flatMap(({ id, links }) => links.parents.map((place) => ({ ...place, uuid: found(getEntry(id)).uuid })));
   for (const tree of treesOf(list.id)) {
