@@ -144,13 +144,20 @@ export function keptInList(list: List, userId: number): KeptAccess {
   return { roleId: toListRole(given.roleId), accesses: own.map(toAccess) };
 }
 
-/** Returns what a person keeps whom the caller removes from the workspace, in the lists that the caller manages, archived ones included. */
-export function keptInWorkspace(workspaceId: number, userId: number): KeptAccess {
+/** Returns a person's accesses to those lists of a workspace that the caller manages, archived ones included. */
+export const managedInLists = (workspaceId: number, userId: number): StoredAccess[] => {
   const managed = lists.where({ workspaceId }).filter(({ id }) => may(caller().holder, 'deprecateListAccesses', 'list', id));
-  const kept = managed.flatMap(({ id, name }) =>
-    accesses.where({ listId: id, userId }).map((access) => ({ ...toAccess(access), listName: name })),
-  );
-  return { roleId: null, accesses: kept };
+  return accesses.where({ listId: managed.map(({ id }) => id), userId });
+};
+
+/** Returns what a person keeps whom the caller removes from the workspace. */
+export function keptInWorkspace(workspaceId: number, userId: number): KeptAccess {
+  const [ofGroup] = otherAccessesFor({ userId }, 'workspace', workspaceId);
+  const ofLists = managedInLists(workspaceId, userId);
+  return {
+    roleId: ofGroup?.roleId ?? null,
+    accesses: ofLists.map((access) => ({ ...toAccess(access), listName: lists.get(access.listId)?.name })),
+  };
 }
 
 /** Returns all accesses to a list, workspace or organization that the caller may see. */

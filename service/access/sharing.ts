@@ -27,7 +27,7 @@ import { pushAccess, pushWorkspace, syncAccesses, syncListRights } from '../http
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { changeList } from '../lists/lists';
 import { elementsReferringTo } from '../lists/references';
-import { toAccess, withPeople } from './accesses';
+import { managedInLists, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
 import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
@@ -212,6 +212,14 @@ export function removeAccess(access: StoredAccess): { access: Access } {
   if (access.userId !== holder.userId || isAdministrator) return revokeAccess(access);
   if (limitsHolder(access)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LEAVING_SHOWS_MORE');
   return revokeAccess(access, 'consequence');
+}
+
+/**
+ * Ends a person's accesses to the lists of a workspace, except those of an owner. A group may still give the workspace, so what they hid
+ * stays hidden.
+ */
+export function removeFromLists(workspaceId: number, userId: number): void {
+  for (const access of managedInLists(workspaceId, userId)) if (!isOwner(access.roleId)) revokeAccess(access, 'consequence');
 }
 
 /* -------------------------------------------------------------------- publishing */

@@ -305,6 +305,20 @@ it.each(['leaves', 'is removed from'])('who %s all workspaces and lists does not
   expect(await rightsIn(list, eve)).toBe('nothing');
 });
 
+it('who is removed from a workspace and its lists does not see what was hidden there if a group still gives the workspace', async () => {
+  const { user: eve, userUUID } = await join('Eve');
+  const [list, { groupUUID }] = [await makePay(), await makeGroup('Staff', eve)];
+  const workspace = `workspaces/${list.workspaceId}`;
+  await give(workspace, { groupUUID, roleId: 'workspaceUser' });
+  const { access } = await give(workspace, { userUUID, roleId: 'workspaceAdmin' });
+  await give(list.path, { userUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
+  const { kept } = await ask(ada, 'GET', `${workspace}/accesses?keptBy=${eve.id}`);
+  expect(kept).toMatchObject({ roleId: 'workspaceUser', accesses: [{ listId: list.id }] });
+  await ask(ada, 'DELETE', `${workspace}/accesses/${access.id}?alsoFromLists=true`);
+  expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
+  expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toMatchObject([{ userId: ada.id }]);
+});
+
 it('who is removed from everything also loses what is archived, but not what they own', async () => {
   const { user: eve, userUUID } = await join('Eve');
   const [owned, old, pay] = [await makePay(), await makePay(), await makePay()];

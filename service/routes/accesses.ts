@@ -24,6 +24,7 @@ import {
   invitationsTo,
   invite,
   removeAccess,
+  removeFromLists,
   replaceMember,
   type Shared,
   share,
@@ -36,7 +37,7 @@ import { accesses, lists, type StoredUser, users, workspaces } from '../db/table
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { boolean, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 
 /** The roles that can be given. There is one owner, who changes by a transfer alone. */
@@ -169,7 +170,12 @@ export default [
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    handle: ({ workspace, params }) => removeAccess(findAccess({ workspaceId: workspace.id }, params.accessAllId)),
+    query: { alsoFromLists: optional(boolean) },
+    handle({ workspace, params, query: { alsoFromLists } }) {
+      const access = findAccess({ workspaceId: workspace.id }, params.accessAllId);
+      if (alsoFromLists && access.userId) removeFromLists(workspace.id, access.userId);
+      return removeAccess(access);
+    },
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/users', 'workspace: getWorkspaceAccesses', {
     handle: ({ workspace }) => peopleOf({ workspaceId: workspace.id }),

@@ -371,7 +371,13 @@ test('who removes somebody learns what that person keeps, and can end that too',
   await page.locator('.tavrin-button-danger').click();
   await expect.poll(opens).toBe(false);
 
+  const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
+  await ask(ada, 'POST', `${organization}/members`, { userId: zoe.id });
+  const { group } = await ask(ada, 'POST', `${organization}/groups`, { name: 'Staff' });
+  await ask(ada, 'POST', `${organization}/groups/${group.id}/users`, { userId: zoe.id });
+  await ask(ada, 'POST', `${workspace}/accesses`, { groupUUID: group.uuid, roleId: 'readOnlyWorkspaceUser' });
   await ask(ada, 'POST', `${workspace}/accesses`, { userUUID, roleId: 'workspaceUser' });
   await askToRemove();
+  await expect(question).toContainText('Zoe keeps the role “Viewer” through a group.');
   await expect(box).toHaveCount(0);
 });

@@ -7,8 +7,16 @@ import { path } from '../../shared/urls';
 import { findRole, isOwnerRole } from './accessRules';
 
 const texts = {
-  list: ['SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_LIST', 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_LIST'],
-  workspace: ['SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_WORKSPACE', 'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_WORKSPACE'],
+  list: [
+    'SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_LIST',
+    'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_LIST',
+    'SHARE_DIALOG.MEMBER_KEEPS_ROLE',
+  ],
+  workspace: [
+    'SHARE_DIALOG.ACTIONS.REMOVE_MEMBER_FROM_WORKSPACE',
+    'SHARE_DIALOG.CONFIRM_REMOVING_MEMBER_FROM_WORKSPACE',
+    'SHARE_DIALOG.MEMBER_KEEPS_ROLE_OF_GROUP',
+  ],
 } as const;
 
 /** Asks before a member of a list or workspace is removed. The question says what the person keeps, and can end that too. */
@@ -27,23 +35,21 @@ lazyModule('tavrin.dialogs').factory(
         );
       }
       const nameLists = (held: KeptAccess['accesses']) => held.map(({ listName }) => listName).join(', ');
-      const remove = ({ listId, workspaceId, uuid }: Access) =>
-        listId
-          ? TavrinStore.listAccesses({ listId }).delete({ uuid })
-          : TavrinStore.workspaceAccesses({ workspaceId: workspaceId! }).delete({ uuid });
+      const removeFromWorkspace = ({ workspaceId, uuid }: Access, alsoFromLists = false) =>
+        TavrinStore.workspaceAccesses({ workspaceId: workspaceId! }).delete({ uuid, alsoFromLists });
 
       return async (access, name) => {
         const kept = await loadKept(access);
         const [owned, others] = partition(kept?.accesses, ({ roleId }) => isOwnerRole(roleId));
         const role = findRole(kept?.roleId);
-        const [title, textOfPerson] = texts[access.listId ? 'list' : 'workspace'];
+        const [title, textOfPerson, textOfRole] = texts[access.listId ? 'list' : 'workspace'];
         const text = access.listId && access.groupId ? 'SHARE_DIALOG.CONFIRM_REMOVING_ACCESS_TO_LIST' : textOfPerson;
         const endsOthers$ = ObservableValue(!access.listId);
         await TavrinConfirmService.confirmDelete({
           title: $translate.instant(title),
           text: [
             $translate.instant(text, { user: name }),
-            role && $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_ROLE', { user: name, role: $translate.instant(role.translateId) }),
+            role && $translate.instant(textOfRole, { user: name, role: $translate.instant(role.translateId) }),
             !access.listId &&
               owned.length &&
               $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_LISTS', { user: name, lists: nameLists(owned) }),
@@ -60,9 +66,13 @@ lazyModule('tavrin.dialogs').factory(
             },
           }),
         });
-        if (!others.length || !endsOthers$.getValue()) return TavrinStore.dispatch(remove(access));
+        const endsOthers = others.length > 0 && endsOthers$.getValue();
+        const { listId, uuid } = access;
+        const removal = listId ? TavrinStore.listAccesses({ listId }).delete({ uuid }) : removeFromWorkspace(access, endsOthers);
+        if (!listId || !endsOthers) return TavrinStore.dispatch(removal);
+        const removals = [removal, ...others.map((one) => removeFromWorkspace(one))];
         return TavrinStore.runInTransaction(({ transactionId }) =>
-          Promise.all([access, ...others].map((one) => TavrinStore.dispatch(remove(one), { transactionId }))),
+          Promise.all(removals.map((one) => TavrinStore.dispatch(one, { transactionId }))),
         );
       };
     },

@@ -72,7 +72,7 @@ type ElementPayload = Partial<Omit<ListElement, 'elementData'>> & {
 export interface UncheckedPayloads
   extends Record<`UPDATE_${Place}_COMMENT`, Partial<Pick<Activity, 'message' | 'enrichments' | 'updated_at'>>>,
     Record<`ADD_${Place}_COMMENT_REACTION`, { uuid: Uuid; emoji: string }>,
-    Record<`DEPRECATE_${Place}_COMMENT_REACTION` | `DELETE_${Place}_ACCESS`, { uuid: Uuid }>,
+    Record<`DEPRECATE_${Place}_COMMENT_REACTION` | 'DELETE_LIST_ACCESS', { uuid: Uuid }>,
     // the name is for the error message, because the store may not contain removed fields
     Record<`${'RESTORE' | 'DELETE'}_LIST_ELEMENT`, Partial<Pick<ListElement, 'name'>>>,
     Record<`UPLOAD_${'PROFILE_IMAGE' | 'USER_FILE' | 'LIST_FILE'}`, Upload> {

@@ -71,7 +71,7 @@ export interface AccessesResponse {
 
 /** What somebody keeps who is removed from a list or workspace. */
 export interface KeptAccess {
-  /** Only for lists: the role in the list that the workspace or a group still gives. */
+  /** The role that a group still gives there, or for a list also the workspace. */
   roleId: RoleId | null;
   /** The person's other accesses that the caller manages too: for a list that to its workspace, for a workspace those to its lists. */
   accesses: (Access & { listName?: string })[];

@@ -96,7 +96,7 @@ export const ACTIONS = {
   REPLACE_LIST_USER: 'PUT lists/:listId/users/$userId/replace <- { replacementUserId }',
   CREATE_WORKSPACE_ACCESS: 'POST workspaces/:workspaceId/accesses <- payload',
   UPDATE_WORKSPACE_ACCESS: 'PUT workspaces/:workspaceId/accesses/$uuid <- { roleId }',
-  DELETE_WORKSPACE_ACCESS: 'DELETE workspaces/:workspaceId/accesses/$uuid',
+  DELETE_WORKSPACE_ACCESS: 'DELETE workspaces/:workspaceId/accesses/$uuid?alsoFromLists=$alsoFromLists',
   INVITE_UNREGISTERED_USER: 'POST users/:id/invite <- payload',
   REORDER_LISTS_OF_WORKSPACE: 'PUT workspaces/:id/lists/sort <- payload',
   CREATE_WORKSPACE: 'POST workspaces <- payload',

@@ -86,7 +86,8 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
             identifiers,
             heldIn(data, identifiers).filter((access) => access.uuid !== uuid),
           ),
-        save: (_data, identifiers, payload) => tavrinFetch.delete<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, payload)),
+        save: (_data, identifiers, { uuid, ...query }) =>
+          tavrinFetch.delete<AccessResponse>(urlOf('accesses/:accessAllId', identifiers, { uuid }), undefined, { query }),
       },
     } satisfies {
       create: ActionDefinition<Identifiers, ValidatedParameters<typeof holder>, AccessResponse>;
@@ -137,7 +138,10 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
 
     CREATE_WORKSPACE_ACCESS: action({ ...ofWorkspaces.create, payloadValidation: holder }),
     UPDATE_WORKSPACE_ACCESS: action({ ...ofWorkspaces.update, payloadValidation: { uuid: text, roleId: text } }),
-    DELETE_WORKSPACE_ACCESS: ofWorkspaces.remove,
+    DELETE_WORKSPACE_ACCESS: action({
+      ...ofWorkspaces.remove,
+      payloadValidation: { uuid: text, alsoFromLists: { type: ['boolean', 'undefined'] } },
+    }),
 
     INVITE_UNREGISTERED_USER: action({
       resource: 'USER',
