@@ -34,6 +34,14 @@ function hide(listId: number, from: Restricted, grant: Grant): void {
   restrictions.insert({ listId, ...from, ...hiddenBy(grant) });
 }
 
+const presentGrantOf = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
+
+/** Hides from a person what a former grant in the list hid, unless the present one hides it too. */
+export function keepLimit(list: List, userId: number, former: Grant): void {
+  const present = presentGrantOf(userId, list);
+  if (!present || showsMore(hiddenBy(present), hiddenBy(former))) hide(list.id, { userId }, former);
+}
+
 /**
  * Shows what was hidden, since somebody who manages the list has given, changed or taken an access there. A group's access shows only what its
  * members see by it.
@@ -59,22 +67,20 @@ const canHide = (listId: number): boolean =>
 export function keepHidden<Result>(userIds: readonly number[], change: () => Result, onlyListIds?: readonly number[]): Result {
   // a group can have thousands of members
   if (onlyListIds && !onlyListIds.some(canHide)) return change();
-  const grantIn = (userId: number, list: List) => memberGrantOf({ userId, mayReturn: true }, list);
   const limited = userIds.flatMap((userId) => {
     const ofLists = accessesOf(userId, { mayReturn: true }).flatMap(({ listId }) => listId ?? []);
     // a group can also hide something from those to whom it gives only the workspace
     const ofWorkspaces = restrictions.where({ groupId: groupIdsOf(userId, { mayReturn: true }) }).map(({ listId }) => listId);
     const listIds = union(ofLists, ofWorkspaces);
     return lists.where({ id: onlyListIds ? intersection(listIds, onlyListIds) : listIds }).flatMap((list) => {
-      const grant = grantIn(userId, list);
+      const grant = presentGrantOf(userId, list);
       return grant && !seesAll(grant) ? { userId, list, grant, isMember: ofLists.includes(list.id) } : [];
     });
   });
   const result = change();
   for (const { userId, list, grant, isMember } of limited) {
-    const remaining = grantIn(userId, list);
     // who loses the workspace sees as much of it later as whoever gives it again
-    if (remaining ? showsMore(hiddenBy(remaining), hiddenBy(grant)) : isMember) hide(list.id, { userId }, grant);
+    if (isMember || presentGrantOf(userId, list)) keepLimit(list, userId, grant);
   }
   return result;
 }

@@ -169,6 +169,28 @@ test('accesses that were given to those who left a group end, and those of forme
   ]);
 });
 
+test('what a group hid stays hidden from members who administer the workspace, unless its access added to that', async () => {
+  const { people, restart } = await startWithFormer('Olga', 'Eve');
+  const [owner, eve] = people;
+  const userUUID = await meet(owner, eve);
+  const organization = `organizations/${(await ask(owner, 'GET', 'users/me')).organizationId}`;
+  await ask(owner, 'POST', `${organization}/members`, { userId: eve.id });
+  const { group } = await ask(owner, 'POST', `${organization}/groups`, { name: 'Interns' });
+  await ask(owner, 'POST', `${organization}/groups/${group.id}/users`, { userId: eve.id });
+  const share = async () => {
+    const list = await makeList(owner, [{ name: 'Salary', elementcategory: 2 }]);
+    await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+    await ask(owner, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
+    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] };
+    const given = { groupUUID: group.uuid, roleId: 'readOnlyListUser', elementRestrictions };
+    return { list, access: (await ask(owner, 'POST', `${list.path}/accesses`, given)).access };
+  };
+  const [replacing, adding] = [await share(), await share()];
+  await restart((database) => void setIn(database, 'accesses', adding.access.id, '$.addsToWorkspace', true));
+  const seesSalary = async ({ list }: typeof adding) => JSON.stringify(await ask(eve, 'GET', `${list.path}/elements`)).includes('Salary');
+  expect([await seesSalary(replacing), await seesSalary(adding)]).toEqual([false, true]);
+});
+
 test('recurrences go on with their reminders, and those that had ended wait until their newest entry is restored', async () => {
   const { people, restart } = await startWithFormer('Max');
   const [max] = people;
