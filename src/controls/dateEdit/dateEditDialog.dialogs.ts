@@ -137,7 +137,7 @@ const makeController = (parameters: Parameters) =>
       limitEndPickers(end, readStart(), hasTime());
 
       /** The start that typing replaces. */
-      let standing = start.date.value;
+      let standing = givenStart;
       function findFirstDay(field: DateField): Moment {
         if (field === end.date && readStart().isValid()) return readStart();
         return moment.max([findFirstMeant(standing), ...(parameters.minDate ? [parameters.minDate] : [])]);

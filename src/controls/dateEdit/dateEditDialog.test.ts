@@ -1,7 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { dateFormats, startOfTheWeekValues, timeFormats } from '../../shared/constants/formats';
-import { moment } from '../../shared/dateTime';
+import { type Moment, moment } from '../../shared/dateTime';
 import '../../ui/dialogs';
 import '../../ui/shortcuts';
 import { dialogKit } from '../../ui/testing/dialogs';
@@ -202,6 +202,18 @@ test('without a year, a start is near the former one, and its end after it', asy
   const former = await open({ hasTime: false, date: moment('2020-01-20'), endDate: moment('2020-01-21') });
   former.type('endDate', '3.2.');
   expect((await former.close()).result?.endDate?.format('YYYY-MM-DD')).toBe('2020-02-03');
+});
+
+test('a day without a year is read like a new date if there is none yet', async () => {
+  vi.useFakeTimers({ now: new Date('2027-01-04T12:00'), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const type = async (text: string, date: Moment | null) => {
+    const dialog = await open({ hasTime: false, date });
+    dialog.type('startDate', text);
+    return (await dialog.close()).result?.date?.format('YYYY-MM-DD');
+  };
+  expect(await type('30.10.', null)).toBe('2027-10-30');
+  expect(await type('30.10.', moment('2027-01-04'))).toBe('2026-10-30');
 });
 
 test('a time can be typed after its date', async () => {

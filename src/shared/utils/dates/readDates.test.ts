@@ -45,7 +45,7 @@ test.each<[string[], string | null, DateOrder]>([
   [['2026-03-13'], 'MM/DD/YYYY', 'month'],
 ])('a column of dates like %j has one order', (texts, dateFormat, order) => expect(findDateOrder(texts, dateFormat)).toBe(order));
 
-const [german, american, british] = ['DD.MM.YYYY', 'MM/DD/YYYY', 'DD/MM/YYYY'];
+const [german, american, british, japanese] = ['DD.MM.YYYY', 'MM/DD/YYYY', 'DD/MM/YYYY', 'YYYY/MM/DD'];
 function setToday(day: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00`) });
   onTestFinished(() => void vi.useRealTimers());
@@ -63,6 +63,14 @@ test.each([
   ['2027-01-05', '29.2.', german, undefined],
   ['2027-01-05', '8-16', german, undefined],
   ['2027-01-05', '14:00', german, undefined],
+  ['2027-01-04', '1.12.', german, '2026-12-01'],
+  ['2027-01-04', '30.10.', german, '2027-10-30'],
+  ['2027-03-01', '28.12.', german, '2027-12-28'],
+  ['2027-05-10', '3.2.', german, '2028-02-03'],
+  ['2027-01-04', '27/01/15', japanese, '2027-01-15'],
+  ['2027-01-04', '２７-1-5', japanese, '2027-01-05'],
+  ['2027-01-04', '27.01.15', japanese, '2015-01-27'],
+  ['2027-01-04', '12/24/2027', japanese, '2027-12-24'],
   ['2026-12-31', '24.12.55', german, '1955-12-24'],
   ['2026-12-31', '3.1.46', german, '2046-01-03'],
 ])('on %s, the date %s (%s) is near, and a year of two digits at most 20 years ahead', (today, text, format, expected) => {
@@ -91,7 +99,9 @@ test.each([
   ['30.12.', evening, '2026-12-30 19:00', '2026-12-31 01:00'],
   ['12.1.', trip, '2027-01-12', '2027-01-14'],
   ['12.1.', wholeDay, '2027-01-12', null],
+  ['30.10.', appointment, '2026-10-30 14:00', '2026-10-30 15:30'],
   ['9.30 Uhr', appointment, '2027-01-05 09:30', '2027-01-05 11:00'],
+  ['2:30p', appointment, '2027-01-05 14:30', '2027-01-05 16:00'],
   ['2pm', wholeDay, '2027-01-05 14:00', null],
   ['12.1. 10:00', appointment, '2027-01-12 10:00', '2027-01-12 11:30'],
   ['10:00-11:00', appointment, '2027-01-05 10:00', '2027-01-05 11:00'],
@@ -100,6 +110,8 @@ test.each([
   ['12.1. 22:00-01:00', { date: null }, '2027-01-12 22:00', '2027-01-13 01:00'],
   ['14:00', { date: null }, undefined, undefined],
   ['930', appointment, undefined, undefined],
+  ['9h', appointment, undefined, undefined],
+  ['14,30', appointment, undefined, undefined],
   ['Raum 5', appointment, undefined, undefined],
 ])('%s typed over %j changes only what it names', (text, value, date, endDate) => {
   setToday('2027-01-04');
@@ -124,6 +136,15 @@ test.each([
   ['9:30', '09:30'],
   ['9.30 Uhr', '09:30'],
   ['13:00:00', '13:00'],
+  ['14h30', '14:30'],
+  ['14 h 30', '14:30'],
+  ['14 Uhr 30', '14:30'],
+  ['14時30分', '14:30'],
+  ['9h', '09:00'],
+  ['14,30', '14:30'],
+  ['14 30', '14:30'],
+  ['2p', '14:00'],
+  ['2:30p', '14:30'],
   ['１３：０５', '13:05'],
   ['Raum 5', undefined],
   ['5 Uhr früh', undefined],

@@ -52,7 +52,8 @@ const LONGEST = 64;
 const yearFirst = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})$/;
 const yearLast = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})$/;
 const withoutYear = /^(\d{1,2})([./])(\d{1,2})\2?$/;
-const timePattern = /^(\d{1,2}?)(?:([:.]?)(\d{2}))?(?::(\d{2})(?:[.,]\d{1,9})?)?(?: ?(uhr|[ap]\.?m\.?))?(?: ?(z|[+-]\d{2}:?\d{2}))?$/i;
+const timePattern =
+  /^(\d{1,2}?)(?:([:.]?)(\d{2}))?(?::(\d{2})(?:[.,]\d{1,9})?)?(?: ?(uhr|[h時分]|[ap]\.?m?\.?))?(?: ?(z|[+-]\d{2}:?\d{2}))?$/i;
 
 /** People write the birthdays of the last 80 years with two digits, and the dates of the next 20. */
 function completeYear(digits: string): number {
@@ -67,10 +68,10 @@ function readDay(text: string): NamedDay | undefined {
   return first ? { first: Number(first), second: Number(second), separator, ...(digits && { year: completeYear(digits) }) } : undefined;
 }
 
-/** Reads "9:30", "9.30 Uhr" and "2:30 pm". Only where nothing but a time is expected, "930" and "9" are times too. */
+/** Reads "9:30", "9.30 Uhr" and "2:30 pm". Only where nothing but a time is expected, "930", "9" and "9h" are times too. */
 function readTime(text: string, { isExpected = false, isAfterT = false } = {}): NamedTime | undefined {
   const [isTime, hours, separator, minutes = '0', seconds, mark, zone] = timePattern.exec(text) ?? [];
-  if (!isTime || !(isExpected || separator === ':' || mark)) return undefined;
+  if (!isTime || !(isExpected || separator === ':' || /uhr|m/i.test(mark ?? ''))) return undefined;
   // without seconds, "10:00-11:30" is a range
   if (zone?.startsWith('-') && !seconds && !isAfterT) return undefined;
   const half = /^[ap]/i.exec(mark ?? '')?.[0].toLowerCase();
@@ -98,10 +99,16 @@ function shareHalf({ day, time }: Named, { time: end }: Named): Named {
   return { day, time: { ...time, hour: isBeforeEnd ? hour : (hour + 12) % 24 } };
 }
 
+/** Matches "27/01/15" where dates begin with the year. With dots, the day comes first everywhere. */
+const shortYearFirst = /(?<!\d)(\d\d)([/-])(0?[1-9]|1[0-2])\2(0?[1-9]|[12]\d|3[01])(?!\d)/g;
+
 /** Reads a point in time or a range, whose end is undefined if there is none. */
-function readRange(text: string): [start: Named, end?: Named] | undefined {
-  const plain = toHalfWidth(text).trim();
+function readRange(text: string, dateFormat?: string | null): [start: Named, end?: Named] | undefined {
+  let plain = toHalfWidth(text).trim();
   if (plain.length > LONGEST) return undefined;
+  if (dateFormat?.startsWith('Y')) {
+    plain = plain.replace(shortYearFirst, (_, year, dash, month, day) => [completeYear(year), month, day].join(dash));
+  }
   const single = readNamed(plain);
   if (single) return [single];
   // dates can contain dashes themselves
@@ -189,10 +196,15 @@ interface DateValue {
 const noDate = { date: null, endDate: null, duration: null, hasTime: null };
 
 /**
- * Returns the first day that a text without a year can mean, if it replaces this value. In December, people plan the next months, and in
- * spring they still enter the receipts of winter.
+ * Returns the first day that a text without a year can mean, if it replaces this value. A new date is of this year, or of the next if that
+ * was more than three months ago. In January and February, people still enter the receipts of December.
  */
-export const findFirstMeant = (value?: MomentInput): Moment => moment(value ?? undefined).subtract(3, 'months');
+export function findFirstMeant(value?: MomentInput): Moment {
+  const threeMonthsAgo = moment(value ?? undefined).subtract(3, 'months');
+  if (value) return threeMonthsAgo;
+  const startOfYear = moment().startOf('year');
+  return moment.max(threeMonthsAgo, moment().month() < 2 ? startOfYear.subtract(1, 'month') : startOfYear);
+}
 
 const orderOf = (named: readonly (Named | undefined)[], dateFormat: string | null | undefined) =>
   findDateOrder(
@@ -203,7 +215,7 @@ const orderOf = (named: readonly (Named | undefined)[], dateFormat: string | nul
 /** Reads a whole date or range as the user writes it. An empty text is no date, and undefined stands for any other text. */
 export function readDateInput(text: string, dateFormat: string | null | undefined, since = findFirstMeant()) {
   if (!text) return noDate;
-  const named = readRange(text);
+  const named = readRange(text, dateFormat);
   const date = named && toDates(named, { order: orderOf(named, dateFormat), since });
   return date && (!date.endDate || !moment(date.endDate).isBefore(date.date)) ? { ...date, duration: null } : undefined;
 }
@@ -232,7 +244,7 @@ const toNamedTime = (date: Moment): NamedTime => ({ hour: date.hour(), minute: d
  * length, "14:00" moves it within its day, and "14:00-16:00" sets its start and end.
  */
 export function readTypedDate(text: string, dateFormat: string | null | undefined, value: DateValue) {
-  const named = readRange(text);
+  const named = readRange(text, dateFormat);
   if (!named || !value.date) return readDateInput(text, dateFormat);
   const [start, end] = named;
   const former = moment(value.date);
@@ -250,8 +262,9 @@ export function readTypedDate(text: string, dateFormat: string | null | undefine
   return { ...date, endDate: hasEnd ? toStored(movedEnd, date.hasTime) : null, duration: value.duration ?? null };
 }
 
-/** Reads a time where nothing else is expected, such as "9", "930" or "2:30 pm". */
+/** Reads a time where nothing else is expected, such as "9", "930", "14h30", "14 30" or "2:30 pm". */
 export function readTimeInput(text: string): Moment | undefined {
-  const time = readTime(toHalfWidth(text).trim(), { isExpected: true });
+  const plain = toHalfWidth(text).trim();
+  const time = readTime(plain.replace(/^(\d{1,2})(?: ?(?:[,h時]|uhr) ?| )(?=\d\d)/i, '$1:'), { isExpected: true });
   return time && !time.zone ? moment({ hour: time.hour % 24, minute: time.minute }) : undefined;
 }
