@@ -172,10 +172,13 @@ export function makeEntry(
   { isFromForm = false, ...storing }: Pick<Storing, 'isSent' | 'keeps'> & { isFromForm?: boolean } = {},
 ): StoredEntry {
   if (!isFromForm) demandForm(list, grant);
-  const stored = storeEntry(list, grant, given, placeOf(list, given.sortOrder), storing);
-  mirrorReferences([stored]);
-  arrangeTrees(list.id);
-  const entry = found(getEntry(stored.id));
+  const { id } = withTotalsAtEnd(() => {
+    const stored = storeEntry(list, grant, given, placeOf(list, given.sortOrder), storing);
+    mirrorReferences([stored]);
+    arrangeTrees(list.id);
+    return stored;
+  });
+  const entry = found(getEntry(id));
   recordActivity({ type: activityTypes.CREATED_AT, list, entry });
   return entry;
 }
@@ -323,8 +326,7 @@ export function changeEntry(
   const changes: Record<string, unknown> = { ...values, ...own };
   // clients load again what has a new timestamp, and webhooks report it
   if (Object.keys(changes).every((key) => isSameValue(current[key], changes[key]))) return current;
-  const after = writeEntry(before.id, { ...changes, ...writtenBy() });
-  const toggledWith = followUp(list, before, after);
+  const toggledWith = withTotalsAtEnd(() => followUp(list, before, writeEntry(before.id, { ...changes, ...writtenBy() })));
   const entry = found(getEntry(before.id));
   const changedKeys = Object.keys(changes).filter((key) => !isSameValue(before[key], entry[key]));
   if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys, toggledWith });

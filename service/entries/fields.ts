@@ -4,7 +4,7 @@ import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
 import { listsComputingWith } from './formulaValues';
-import { entriesOf, refreshFormulas, type StoredEntry, writeEntry } from './store';
+import { entriesOf, refreshFormulas, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeNewTree, arrangeTree } from './trees';
 import { isEmptyValue } from './values';
 
@@ -21,9 +21,15 @@ const shownOf = ({ id, name, colorHex, resourceTags, deprecated_at }: Predefined
   deprecated_at,
 ];
 
+function refreshFormulasOf(listId: number): void {
+  withTotalsAtEnd(() => {
+    for (const entry of entriesOf(listId).values()) refreshFormulas(entry);
+  });
+}
+
 /** Updates the entries of a list after a field was created or changed. */
 export function fitEntries(after: ListElement, before?: ListElement): void {
-  if (isOfCategory('Formula')(after)) for (const entry of entriesOf(after.listId).values()) refreshFormulas(entry);
+  if (isOfCategory('Formula')(after)) refreshFormulasOf(after.listId);
   if (isOfCategory('Subentries')(after) && !before) {
     arrangeNewTree(after);
     // the response holds only the fields
@@ -44,7 +50,7 @@ export function fitEntries(after: ListElement, before?: ListElement): void {
 /** Recomputes formulas that read this field: they show an error if it is gone, and a result once it is back. */
 export function refreshFormulasOver(element: ListElement): void {
   for (const listId of listsComputingWith(element)) {
-    for (const entry of entriesOf(listId).values()) refreshFormulas(entry);
+    refreshFormulasOf(listId);
     // the response holds only the fields
     syncEntries(listId, { toSender: true });
   }
@@ -53,8 +59,10 @@ export function refreshFormulasOver(element: ListElement): void {
 /** Sends the values of a restored field to clients, whose copies of the entries lack them. */
 export function showValues(element: ListElement): void {
   const keys = keysOf(element);
-  for (const { id } of entriesWith(element, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) writeEntry(id);
-  if (isOfCategory('Subentries')(element)) arrangeTree(element);
+  withTotalsAtEnd(() => {
+    for (const { id } of entriesWith(element, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) writeEntry(id);
+    if (isOfCategory('Subentries')(element)) arrangeTree(element);
+  });
 }
 
 /** Clears the values of a permanently deleted field. */

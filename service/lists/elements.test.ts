@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, meet, startWith } from '../testing';
+import { entryWritten } from '../events';
+import { ask, codeOf, makeList, meet, startWith, type TestList } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -49,6 +50,61 @@ it('computes formulas over fields, trees and other lists, and updates them when 
     elementcategory: 16,
     formulaElements: [{ name: 'Hours', type: 'Number' }],
   });
+});
+
+it('computes a total once, after everything that it sums up', async () => {
+  const products = await makeList(ada, [{ name: 'Price', elementcategory: 2 }]);
+  const customers = await makeList(ada);
+  const link = ({ uuid }: TestList) => ({ elementcategory: 16, elementData: { childListUUID: uuid, multiple: false, hasMirror: true } });
+  const orders = await makeList(ada, [
+    { name: 'Amount', elementcategory: 2 },
+    { name: 'Product', ...link(products) },
+    { name: 'Customer', ...link(customers) },
+    { name: 'Sum', elementcategory: 17, elementData: { formula: 'Amount * sum({Product:Price})' } },
+  ]);
+  const total = { name: 'Total', elementcategory: 17, elementData: { formula: 'sum({Things:Sum})' } };
+  const [{ uuid: totalUuid }] = await ask(ada, 'POST', `${customers.path}/elements`, [total]);
+  const ann = await customers.add('Ann');
+  const price = `${products.byName.Price.uuid}_number`;
+  const pen = await products.add('Pen', { [price]: 2 });
+  const { Amount, Product, Customer } = orders.byName;
+  const values = { [`${Amount.uuid}_number`]: 3, [`${Product.uuid}_references`]: [pen.uuid], [`${Customer.uuid}_references`]: [ann.uuid] };
+  for (const title of ['One', 'Two', 'Three']) await orders.add(title, values);
+
+  let writes = 0;
+  entryWritten.listen(({ uuid }) => {
+    if (uuid === ann.uuid) writes++;
+  });
+  const after = async (change: Promise<unknown>) => {
+    writes = 0;
+    await change;
+    return [writes, (await customers.byTitle()).Ann[`${totalUuid}_value`]];
+  };
+  expect(await after(ask(ada, 'PUT', `${products.path}/entries/${pen.uuid}`, { [price]: 5 }))).toEqual([1, 45]);
+  const field = `${orders.path}/elements/${Amount.id}`;
+  expect(await after(ask(ada, 'DELETE', field))).toEqual([1, null]);
+  expect(await after(ask(ada, 'PUT', `${field}/restore`))).toEqual([1, 45]);
+  const others = (await ask(ada, 'GET', `${products.path}/elements`)).find(({ elementcategory }: any) => elementcategory === 16);
+  const linked = (await orders.all()).map((entry) => entry.uuid);
+  expect(await after(products.add('Pencil', { [price]: 1, [`${others.uuid}_references`]: linked }))).toEqual([1, 54]);
+});
+
+it('sums up a part and its own part when both go below another entry', async () => {
+  const list = await makeList(ada, [
+    { name: 'Hours', elementcategory: 2 },
+    { name: 'Parts', elementcategory: 18 },
+    { name: 'Total', elementcategory: 17, elementData: { formula: 'Hours + sum({Parts:Total})' } },
+  ]);
+  const [hours, parts] = [`${list.byName.Hours.uuid}_number`, `${list.byName.Parts.uuid}_references`];
+  const add = (title: string, value: number, ...below: any[]) =>
+    list.add(title, { [hours]: value, [parts]: below.map(({ uuid }) => uuid) });
+  const lock = await add('Lock', 1);
+  const door = await add('Door', 10, lock);
+  const wall = await add('Wall', 100);
+  await add('House', 1000, door, wall);
+  await ask(ada, 'PUT', `${list.path}/entries/${wall.uuid}`, { [parts]: [door.uuid, lock.uuid] });
+  const totals = Object.entries(await list.byTitle()).map(([title, entry]) => [title, entry[`${list.byName.Total.uuid}_value`]]);
+  expect(Object.fromEntries(totals)).toEqual({ Lock: 1, Door: 10, Wall: 111, House: 1111 });
 });
 
 it('shows no total of a formula that fails, until the formula has a result again', async () => {
