@@ -204,26 +204,38 @@ it('fails instead of clearing a field when a label, person or watched field that
   ]);
 });
 
-it('assigns only members of the list, also if its owner shares another list with somebody, and people who are assigned already', async () => {
+it('leaves out people who have left the list, unless they are assigned already, and fails only if nothing else is left to do', async () => {
   const who = { name: 'Who', elementcategory: 14 };
   const [list, other] = [await makeList(ada, [who]), await makeList(ada)];
   const whoKey = `${list.byName.Who.uuid}_persons`;
   const userUUID = await meet(ada, ben);
+  // the owner of the automations still knows Ben from the other list
   const [{ access }] = await Promise.all(
     [list, other].map(({ path }) => ask(ada, 'POST', `${path}/accesses`, { userUUID, roleId: 'listUser' })),
   );
-  const Who = x.buildPersonsElementValueExpression([ada.id, ben.id]);
-  const rule = await automate(onCreated(list), change(list, { Who }));
-  await list.add('Member');
-  await settle();
+  const assign = (...ids: number[]) => change(list, { Who: x.buildPersonsElementValueExpression(ids) });
+  const rules = [
+    await automate(onCreated(list), assign(ada.id, ben.id)),
+    await automate(onCreated(list), assign(ben.id), comment),
+    await automate(onCreated(list), comment, assign(ben.id)),
+    await automate(onCreated(list), createIn(other, { Title: text('Call') }), assign(ben.id)),
+    await automate(onCreated(list), assign(ben.id)),
+  ];
   await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
   await list.add('Left');
+  await settle();
+  const { Left } = await list.byTitle();
+  expect([Left[whoKey], Left.comment_count, Object.keys(await other.byTitle())]).toEqual([[ada.id], 2, ['Call']]);
+  expect(await Promise.all(rules.map(({ errors }) => errors()))).toEqual([
+    ...Array(4).fill([undefined]),
+    [expect.stringContaining('person')],
+  ]);
+  const [run] = await rules[1].runs();
+  expect(Object.keys(run.changedData.context.actions)).toEqual([rules[1].actions[1].uuid]);
+
   await list.add('Assigned', { [whoKey]: [ben.id] });
   await settle();
-
-  const { Member, Left, Assigned } = await list.byTitle();
-  expect([Member, Left, Assigned].map((entry) => entry[whoKey] ?? [])).toEqual([[ada.id, ben.id], [], [ada.id, ben.id]]);
-  expect(await rule.errors()).toEqual([undefined, expect.stringContaining('person'), undefined]);
+  expect((await list.byTitle()).Assigned[whoKey]).toEqual([ben.id]);
 });
 
 it('rolls back an action that fails halfway', async () => {

@@ -1,5 +1,5 @@
 /** Evaluates the expressions of a running automation. */
-import { difference, intersection, union } from 'lodash-es';
+import { intersection, mapValues, union } from 'lodash-es';
 import '../../src/shared/dateLocales';
 import {
   asExpression,
@@ -34,7 +34,7 @@ import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { userIdsOf } from '../access/accesses';
 import { visibleOf } from '../entries/responses';
 import { getEntry, getEntryByUuid, type StoredEntry } from '../entries/store';
-import { checkValues } from '../entries/values';
+import { withoutEmptied } from '../entries/values';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
 import { type OpenList, openList, stepFailure } from './places';
@@ -47,6 +47,8 @@ export interface Run {
   triggeredAt: Stamp;
   /** The entries of the actions that have been completed. */
   entryIds: Map<Uuid, number>;
+  /** Whether the current action has nothing to do, because it only assigns people who have left. */
+  isIdle?: boolean;
 }
 
 const unreadable = () => stepFailure('ERRORS.AUTOMATION_VALUE_UNREADABLE');
@@ -199,28 +201,23 @@ const evaluators: Partial<Record<ElementCategoryName, Evaluate>> = {
 };
 
 /**
- * Writing an entry drops some of the people who have left the list, which would clear the field, and keeps those whom the owner knows from
- * elsewhere. They could not open the entry, so the action fails for all of them, except for people who are assigned already.
+ * Leaves out people who have left the list, because they could not open the entry, unless they are assigned already. A field in which nobody
+ * else is to be assigned keeps its value.
  */
-function refuseLostPersons(
-  list: List,
-  values: Record<string, unknown>,
-  kept: Record<string, unknown>,
-  before: Readonly<Record<string, unknown>> = {},
-): void {
-  const members = userIdsOf({ listId: list.id });
-  for (const [key, value] of Object.entries(values)) {
-    if (!key.endsWith('_persons')) continue;
-    const allowed = intersection(kept[key] as number[], union(members, before[key] as number[]));
-    if (difference(value as number[], allowed).length > 0) throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');
-  }
+function withoutLostPersons({ id: listId }: List, values: Record<string, unknown>, before: Readonly<Record<string, unknown>> = {}) {
+  const members = userIdsOf({ listId });
+  const remaining = mapValues(values, (value, key) =>
+    key.endsWith('_persons') ? intersection(value as number[], union(members, before[key] as number[])) : value,
+  );
+  return withoutEmptied(remaining, values);
 }
 
-/** The values that an action writes, by their keys in an entry. `before` is the entry that it changes. */
+/** The values that an action writes, by their keys in an entry. There are none if it only assigns people who have left. */
 export function evaluatePrototype(
   entryPrototype: unknown,
-  { list, grant, elements }: OpenList,
+  { list, elements }: OpenList,
   run: Run,
+  /** The entry that it changes. */
   before?: StoredEntry,
 ): Record<string, unknown> {
   const pairs = getElementValues(entryPrototype).flatMap((elementValue) => {
@@ -233,7 +230,5 @@ export function evaluatePrototype(
     if (element.elementData.predefinedCategories?.some(isRemoved)) throw stepFailure('ERRORS.AUTOMATION_LABEL_GONE');
     return Object.entries(parts).map(([part, value]) => [`${element.uuid}_${part}`, value]);
   });
-  const values = Object.fromEntries(pairs);
-  refuseLostPersons(list, values, checkValues(list, grant, values, before), before);
-  return values;
+  return withoutLostPersons(list, Object.fromEntries(pairs), before);
 }

@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import { actionTypes, getListIdFromStep } from '../../src/shared/automations/steps';
 import { type AutomationAction, type AutomationInputs, CODES } from '../../src/shared/records';
 import { recordActivity } from '../activity/activities';
@@ -29,7 +30,9 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
     const entry = evaluateEntry(entryIdentifiers, run);
     const place = openList(entry.listId, 'updateListEntries');
     if (entry.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_ENTRY_ARCHIVED');
-    return changeEntry(place.list, place.grant, entry, evaluatePrototype(entryPrototype, place, run, entry));
+    const values = evaluatePrototype(entryPrototype, place, run, entry);
+    run.isIdle = isEmpty(values);
+    return changeEntry(place.list, place.grant, entry, values);
   },
   [actionTypes.DEPRECATE_ENTRY]({ entryIdentifiers }, run) {
     const entry = evaluateEntry(entryIdentifiers, run);
@@ -81,9 +84,11 @@ function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLi
     if (isOverLimit) throw stepFailure('ERRORS.AUTOMATION_TOO_MANY_RUNS', { count: MAXIMAL_CHAINED_RUNS });
     for (const action of automation.actions) {
       current = action;
+      run.isIdle = false;
       run.entryIds.set(action.uuid, act(() => performers[action.type](action.inputs, run)).id);
-      done[action.uuid] = true;
+      if (!run.isIdle) done[action.uuid] = true;
     }
+    if (isEmpty(done)) throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');
     return { done };
   } catch (error) {
     return { done, failedAction: { uuid: current.uuid, error: reasonOf(error) } };
