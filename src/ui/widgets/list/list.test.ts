@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, nextFrame } from '../../testing/kit';
+import '../inputs';
 import './index';
 
 let release = () => {};
@@ -89,6 +90,25 @@ test('updates the classes for first, last and empty when rows and sections chang
   const sections = find('.tavrin-ui-list__section');
   expect(classesOf(sections)[0]).toMatch(/section--with-header.*section--first.*section--empty|section--empty.*section--first/);
   expect(classesOf(sections)[1]).toMatch(/section--last/);
+});
+
+test('a field in a row that is added later can take the focus at once', async () => {
+  const injector = kitInjector();
+  const isLoaded$ = ObservableValue(false);
+  const { find, digest } = show(
+    `<tavrin-ui-list-section>
+      <tavrin-ui-list-row tav-if="isLoaded$">
+        <tavrin-ui-list-row-title><input tavrin-ui-autofocus /></tavrin-ui-list-row-title>
+      </tavrin-ui-list-row>
+    </tavrin-ui-list-section>`,
+    { isLoaded$ },
+    injector,
+  );
+  await nextFrame();
+  expect(find('.tavrin-ui-list__section--empty')).toHaveLength(1);
+  isLoaded$.setValue(true);
+  digest();
+  expect(document.activeElement).toBe(find('input')[0]);
 });
 
 test('a section keeps its rows until it is closed completely, and opens to its full height', async () => {

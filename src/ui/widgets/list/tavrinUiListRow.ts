@@ -152,6 +152,9 @@ module('tavrin.ui').directive(
         section: SectionController,
         transclude?: angular.ITranscludeFunction,
       ) {
+        section.onRowAdded();
+        onScopeEnd(scope, section.onRowRemoved);
+
         const put = (slot: string | undefined, target: JQLite) => transclude!((content) => target.append(content!), undefined, slot);
         const has = (slot: string) => transclude!.isSlotFilled(slot);
 
@@ -177,8 +180,6 @@ module('tavrin.ui').directive(
           scope.$watch('$index', section.onRowIndicesChanged);
           if (import.meta.env.DEV) console.warn('tavrinUiListRow: tav-repeat needs no watcher for its rows, ng-repeat does.');
         }
-        section.onRowAdded();
-        onScopeEnd(scope, section.onRowRemoved);
       },
     };
   }),

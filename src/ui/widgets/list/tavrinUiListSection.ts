@@ -56,7 +56,11 @@ module('tavrin.ui').directive(
         onHeaderRemoved: toggle('with-header', false),
         onFooterAdded: toggle('with-footer', true),
         onFooterRemoved: toggle('with-footer', false),
-        onRowAdded: update,
+        onRowAdded() {
+          // a dialog focuses its field before the next frame, and a hidden one cannot take the focus
+          $element.removeClass('tavrin-ui-list__section--empty');
+          update();
+        },
         onRowRemoved: update,
         onRowIndicesChanged: update,
         isOpen$:
