@@ -178,7 +178,7 @@ test('the caret stays in its place while another element has the focus, or the f
   release();
 });
 
-test('autofocus waits, selects the text, and can be disabled', async () => {
+test('autofocus waits, selects the text, can be disabled, and leaves the caret in a field that was clicked meanwhile', async () => {
   const { injector } = setUp();
   const { element, release } = draw(
     injector,
@@ -201,6 +201,16 @@ test('autofocus waits, selects the text, and can be disabled', async () => {
   late.element.append('<input>');
   await vi.waitFor(() => expect(document.activeElement).toBe(late.element.find('input')[0]));
   late.release();
+
+  const dialog = draw(
+    injector,
+    '<div class="tavrin-ui-dialog-window"><input tavrin-ui-autofocus timeout-before-focus="20" /><input id="clicked" /></div>',
+  );
+  const clicked = dialog.element.find('#clicked')[0];
+  clicked.focus();
+  await wait(50);
+  expect(document.activeElement).toBe(clicked);
+  dialog.release();
 
   const phone = draw(setUp({ tavrinIsOnMobile: true }).injector, '<div><p tavrin-ui-autofocus><input /></p></div>');
   expect(document.activeElement).toBe(document.body);

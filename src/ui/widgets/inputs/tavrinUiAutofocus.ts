@@ -1,5 +1,6 @@
 import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
+import { getFocused, isTextField } from '../../../binding/utils/focus';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
@@ -52,20 +53,16 @@ module('tavrin.ui').directive(
       if (tavrinIsOnMobile && attributes.timeoutBeforeFocusOnMobile !== undefined) delays.unshift(attributes.timeoutBeforeFocusOnMobile);
       const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
       if (delay === 0) return focus();
-      // a user who is already typing in the dialog may have moved to the next field by the end of the delay
-      let hasTyped = false;
-      function noteTyping({ target, isTrusted }: Event) {
-        hasTyped ||= isTrusted && Boolean(element[0].closest('.tavrin-ui-dialog-window')?.contains(target as Node));
-      }
-      const stopListening = () => document.removeEventListener('input', noteTyping, true);
-      document.addEventListener('input', noteTyping, true);
+      const focusedBefore = getFocused();
+      /** By the end of the delay, the user may already have the caret in another field of the dialog. */
       function focusUnlessBusy() {
-        stopListening();
-        const isTyping = hasTyped && document.activeElement?.matches(fields);
-        if (!isTyping && !isCoveredByFocusedDialog(element[0])) focus();
+        const focused = getFocused();
+        const isInDialog = element[0].closest('.tavrin-ui-dialog-window')?.contains(focused);
+        const isBusy = isInDialog && isTextField(focused) && focused !== focusedBefore;
+        if (!isBusy && !isCoveredByFocusedDialog(element[0])) focus();
       }
       const timer = $timeout(focusUnlessBusy, delay, false);
-      onScopeEnd(scope, stopListening, () => $timeout.cancel(timer));
+      onScopeEnd(scope, () => $timeout.cancel(timer));
     },
   })),
 );
