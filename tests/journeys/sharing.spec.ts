@@ -352,13 +352,13 @@ test('who removes somebody learns what that person keeps, and can end that too',
   await expect(question).toContainText('Zoe keeps the role “Editor”');
   await expect(box).not.toBeChecked();
   await expectAccessible(page);
-  await page.locator('.tavrin-button-danger').click();
+  await question.locator('.tavrin-button-danger').click();
   await expect(row(page, 'Zoe')).toContainText('Editor');
   await ask(ada, 'POST', `lists/${pay.id}/accesses`, { userUUID, roleId: 'readOnlyListUser' });
   await expect(row(page, 'Zoe')).toContainText('Viewer');
   await askToRemove();
   await question.getByText('Also remove from the workspace').click();
-  await page.locator('.tavrin-button-danger').click();
+  await question.locator('.tavrin-button-danger').click();
   await expect(row(page, 'Zoe')).toHaveCount(0);
   await expect.poll(opens).toBe(false);
 
@@ -368,7 +368,7 @@ test('who removes somebody learns what that person keeps, and can end that too',
   await askToRemove();
   await expect(question).toContainText('Also remove from Pay');
   await expect(box).toBeChecked();
-  await page.locator('.tavrin-button-danger').click();
+  await question.locator('.tavrin-button-danger').click();
   await expect.poll(opens).toBe(false);
 
   const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
