@@ -1,5 +1,5 @@
 import type { StoredActivity } from './activity/activities';
-import type { StoredReminder } from './activity/reminders';
+import type { ReminderOffsets, StoredReminder } from './activity/reminders';
 import type { StoredEntry } from './entries/store';
 
 /**
@@ -23,6 +23,8 @@ function makeEvent<Arguments extends unknown[]>() {
 export const entryWritten = makeEvent<[entry: StoredEntry, before?: StoredEntry]>();
 /** A request begins that undoes the change with this idempotency key. */
 export const undoStarted = makeEvent<[undone: string]>();
+/** The changes of a request or of an automation's action have been made. What follows from all of them together can be added. */
+export const changesMade = makeEvent<[]>();
 /** A change has been made that can be undone by its idempotency key. */
 export const stepEnded = makeEvent<[key: string]>();
 /** An entry was deleted for good. Archiving is a write. */
@@ -35,8 +37,8 @@ export const assigneeFollowed = makeEvent<[userId: number, entry: { listId: numb
 export const activityAdded = makeEvent<[activity: StoredActivity]>();
 /** The alarm of an entry that is not archived went off. */
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
-/** The reminders before the dates of a field have changed: those of one entry, or the default ones. */
-export const dateRemindersChanged = makeEvent<[elementId: number, entryId?: number]>();
+/** The reminders before the dates of a field have changed: one of an entry, or the default ones. */
+export const dateRemindersChanged = makeEvent<[elementId: number, entryId?: number, change?: ReminderOffsets]>();
 /** Days begin at another time for the user. */
 export const timezoneChanged = makeEvent<[userId: number]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */
@@ -46,10 +48,11 @@ export const managedPersonJoined = makeEvent<[organizationId: number, userId: nu
 /** Revokes the access of everything that acts for the user without their password. */
 export const keysEnded = makeEvent<[userId: number]>();
 
-/** Runs a change that the user can undo, or that undoes another one. */
+/** Runs a change, which the user can undo if it has a key, or which undoes another one. */
 export function runStep<Result>(key: string | undefined, undone: string | undefined, change: () => Result): Result {
   if (undone) undoStarted.emit(undone);
   const result = change();
+  changesMade.emit();
   if (key) stepEnded.emit(key);
   return result;
 }

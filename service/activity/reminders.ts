@@ -84,8 +84,15 @@ const pushReminder = (action: 'create' | 'update' | 'delete' | 'activate', remin
 
 /* ---------------------------------------------------------------- making, changing */
 
-const noteChange = ({ elementId, entryId }: StoredReminder): void => {
-  if (elementId) dateRemindersChanged.emit(elementId, entryId);
+/** A change of one reminder of a user: it is new without a former offset, and gone without a new one. */
+export interface ReminderOffsets {
+  userId: number;
+  from?: Duration | null;
+  to?: Duration | null;
+}
+
+const noteChange = ({ elementId, entryId, userId }: StoredReminder, offsets: Omit<ReminderOffsets, 'userId'>): void => {
+  if (elementId) dateRemindersChanged.emit(elementId, entryId, { userId, ...offsets });
 };
 
 type NewReminder = Pick<StoredReminder, 'uuid' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate'>;
@@ -111,7 +118,7 @@ export function makeReminder(userId: number, given: NewReminder): StoredReminder
     firedFor: null,
   });
   pushReminder('create', reminder);
-  noteChange(reminder);
+  noteChange(reminder, { to: offset });
   return reminder;
 }
 
@@ -169,14 +176,14 @@ export function changeReminder(held: StoredReminder, user: StoredUser, change: R
   if (timeToPostpone) Object.assign(changes, postponed(timeToPostpone, user));
   const changed = reminders.update(held.id, changes);
   pushReminder('update', changed);
-  if (changed.offset !== held.offset) noteChange(changed);
+  if (changed.offset !== held.offset) noteChange(changed, { from: held.offset, to: changed.offset });
   return changed;
 }
 
 export function removeReminder(reminder: StoredReminder): void {
   pushReminder('delete', reminder);
   reminders.remove(reminder.id);
-  noteChange(reminder);
+  noteChange(reminder, { from: reminder.offset });
 }
 
 /* ------------------------------------------------------------- repeating entries */
@@ -203,6 +210,31 @@ export const firstAlarmOf = (model: StoredEntry, elementId: number, date: string
     .flatMap(({ userId, offset }) => alarmFor(date, offset, users.get(userId)) ?? [])
     .sort()[0];
 
+type RepeatedReminder = Pick<StoredReminder, 'userId' | 'offset' | 'listId' | 'entryId' | 'elementId'>;
+
+/** One that was due before `since` does not go off any more. */
+function addRepeated(values: RepeatedReminder, since: Stamp): void {
+  const alarmDate = ownAlarm(values);
+  const checked_at = alarmDate && alarmDate <= since ? now() : null;
+  pushReminder(
+    'create',
+    reminders.insert({ ...values, uuid: crypto.randomUUID(), alarmDate, checked_at, isPostponement: false, firedFor: null }),
+  );
+}
+
+/** Makes the same change of a user's reminders for a coming entry of the series, unless that has others. */
+export function repeatReminderChange(entry: StoredEntry, elementId: number, { userId, from, to }: ReminderOffsets): void {
+  const { id: entryId, listId } = entry;
+  const held = reminders.where({ userId, entryId, elementId });
+  const former = held.find(({ offset }) => offset === from);
+  if ((from && !former) || !seesDate(userId, entry, elements.get(elementId))) return;
+  if (former) {
+    pushReminder('delete', former);
+    reminders.remove(former.id);
+  }
+  if (to && !held.some(({ offset }) => offset === to)) addRepeated({ userId, offset: to, listId, entryId, elementId }, now());
+}
+
 /** Gives an entry the reminders of the one before it in a series. Those that were due before `since` do not go off any more. */
 export function repeatReminders(model: StoredEntry, entry: StoredEntry, elementId: number, since: Stamp): void {
   const wanted = repeatedReminders(model, elementId);
@@ -217,13 +249,7 @@ export function repeatReminders(model: StoredEntry, entry: StoredEntry, elementI
   }
   for (const { userId, offset } of wanted) {
     if (held.some(isSame({ userId, offset }))) continue;
-    const values = { userId, offset, listId: entry.listId, entryId: entry.id, elementId };
-    const alarmDate = ownAlarm(values);
-    const checked_at = alarmDate && alarmDate <= since ? now() : null;
-    pushReminder(
-      'create',
-      reminders.insert({ ...values, uuid: crypto.randomUUID(), alarmDate, checked_at, isPostponement: false, firedFor: null }),
-    );
+    addRepeated({ userId, offset, listId: entry.listId, entryId: entry.id, elementId }, since);
   }
 }
 

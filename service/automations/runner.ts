@@ -7,6 +7,7 @@ import { withSavepoint } from '../db/database';
 import { users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
+import { runStep } from '../events';
 import { caller, queuePush, runForCaller } from '../http/caller';
 import { failure, toFailure } from '../http/errors';
 import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
@@ -58,7 +59,7 @@ function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
     if (!user || user.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_GONE');
     if (user.deactivated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_DEACTIVATED');
     const { result, pushes } = runForCaller({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
-      withSavepoint(work),
+      withSavepoint(() => runStep(undefined, undefined, work)),
     );
     pushes.forEach(queuePush);
     return result;

@@ -35,7 +35,7 @@ const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
 
 /** Queues an event. A request may write an entry several times: automations see one change, from the first state to the last. */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
-  const watching = automations.where({ watchedListId: after.listId }).filter(isRunning);
+  const watching = caller().isUnwatched ? [] : automations.where({ watchedListId: after.listId }).filter(isRunning);
   if (watching.length === 0) return;
   const queued = entryEvents.first({ entryId: after.id, created_at: now() });
   if (queued) entryEvents.update(queued.id, { after });

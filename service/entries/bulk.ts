@@ -15,7 +15,7 @@ import { categoryOf, elementsOf, isOfCategory, isVisible } from '../lists/elemen
 import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from './changes';
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { findMatchingOption } from './matchingOptions';
-import { continueRecurrences } from './recurrence';
+import { continueRecurrences, withComing } from './recurrence';
 import { isTakenByOne } from './references';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
@@ -106,7 +106,7 @@ export function makeCopies(
   entries: readonly StoredEntry[],
   pairs: readonly FieldPair[],
   { copyValues, replaceIds, newNameOf }: IdMapping,
-  { places, ...options }: Pick<ManyOptions, 'columnsOf' | 'activity' | 'keeps'> & { places?: ReadonlyMap<StoredEntry, number> },
+  { places, ...options }: Pick<ManyOptions, 'columnsOf' | 'activity' | 'keeps' | 'chosen'> & { places?: ReadonlyMap<StoredEntry, number> },
 ): StoredEntry[] {
   const given = entries.map((entry) => ({
     ...copyValues(entry, pairs),
@@ -244,8 +244,10 @@ function takeAlong({ grant }: Side, entries: readonly StoredEntry[], copies: rea
 }
 
 /** Recreates the entries in another list. If they are moved, removes the originals. */
-export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
+export function moveToList(source: Side, target: Side, wanted: readonly StoredEntry[], move: Move): StoredEntry[] {
   const mapping = mappingFor(source, target, move.suggestionsMap);
+  const isMapped = (elementId: number) => mapping.some(([from]) => from.id === elementId);
+  const entries = move.deprecateSourceEntries ? withComing(source.list.id, wanted, isMapped) : wanted;
   const added = pairPictures(mapping, entries, source, target);
   const pairs = added ? [...mapping, added.pair] : mapping;
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
@@ -281,13 +283,14 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   };
   const keeps = (key: string) => isFile(key) || (!source.grant.isPublic && isKept(key));
   const made = withTotalsAtEnd(() => {
-    const options = { columnsOf, keeps, activity: { changedData } };
+    const chosen = wanted.length;
+    const options = { columnsOf, keeps, activity: { changedData }, chosen };
     const copies = makeCopies({ list: target.list, grant: everythingIn(target.grant) }, entries, pairs, idMapping, options);
     linkCopies(entries, idMapping, pairTrees(entries, idMapping, source, target));
     if (move.deprecateSourceEntries) {
       takeAlong(source, entries, copies, pairs);
       const movedFields = Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid]));
-      archive(list, entries, { other: target.list, others: copies, movedFields });
+      archive(list, entries, { other: target.list, others: copies, movedFields, chosen });
     }
     return copies;
   });

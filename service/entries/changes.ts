@@ -243,6 +243,8 @@ export interface ManyOptions extends Pick<Storing, 'isSent' | 'copiedIds' | 'kee
   keepPlaces?: boolean;
   columnsOf?: (index: number) => Storing['columns'];
   activity?: Partial<Change>;
+  /** How many of them the user has chosen, if others go along. The activity is about these. They come first. */
+  chosen?: number;
 }
 
 /** Creates many entries at the end of the list, in order. */
@@ -250,7 +252,7 @@ export function makeEntries(
   list: List,
   grant: Grant,
   given: readonly GivenEntry[],
-  { keepPlaces, columnsOf, activity, ...storing }: ManyOptions = {},
+  { keepPlaces, columnsOf, activity, chosen, ...storing }: ManyOptions = {},
 ): StoredEntry[] {
   demandForm(list, grant);
   const last = outermostPlace(list.id, 'highest');
@@ -266,7 +268,7 @@ export function makeEntries(
     return stored.map(({ id }) => id);
   });
   const entries = ids.map((id) => found(getEntry(id)));
-  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries), ...activity });
+  if (ids.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries.slice(0, chosen)), ...activity });
   return entries;
 }
 
@@ -313,6 +315,8 @@ export function changeEntry(
   wanted: Readonly<Record<string, unknown>>,
   { isOneOfMany = false, isSent, keeps }: Pick<Storing, 'isSent' | 'keeps'> & { isOneOfMany?: boolean } = {},
 ): StoredEntry {
+  // coming entries of its recurrence are changed too, and a long list cannot be read in parts after the first write
+  if (before.occurrence) entriesOf(list.id);
   const form = formOfSubmitter(list, grant);
   const given = form ? toCorrection(list, form, before, wanted) : wanted;
   const taken = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });

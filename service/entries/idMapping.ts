@@ -58,8 +58,14 @@ export interface IdMapping {
   copyValues(entry: StoredEntry, pairs: readonly FieldPair[]): Record<string, unknown>;
 }
 
-/** `findPlace` returns where the copy of a file belongs, or nothing if the file must not be copied because a text names it. */
-export function makeIdMapping(findPlace: (file: StoredFile) => FilePlace | undefined): IdMapping {
+/**
+ * `findPlace` returns where the copy of a file belongs, or nothing if the file must not be copied because a text names it. `findCopy` returns the
+ * copy if there is one already.
+ */
+export function makeIdMapping(
+  findPlace: (file: StoredFile) => FilePlace | undefined,
+  findCopy: (file: StoredFile) => StoredFile | undefined = () => undefined,
+): IdMapping {
   const ids: Record<Kind, Map<number, number>> = {
     element: new Map(),
     option: new Map(),
@@ -77,7 +83,7 @@ export function makeIdMapping(findPlace: (file: StoredFile) => FilePlace | undef
     if (!file) return undefined;
     if (!copiedFiles.has(file.id)) {
       const place = findPlace(file);
-      copiedFiles.set(file.id, place && copyFile(file, place));
+      copiedFiles.set(file.id, findCopy(file) ?? (place && copyFile(file, place)));
     }
     return copiedFiles.get(file.id);
   }

@@ -1,4 +1,4 @@
-import { intersection, uniq } from 'lodash-es';
+import { groupBy, intersection, pickBy, sortBy, uniq } from 'lodash-es';
 import { v5 as deriveUuid } from 'uuid';
 import { type Moment, moment } from '../../src/shared/dateTime';
 import { CODES, type List, type ListElement, type RecurrenceRule, type Stamp, type Uuid } from '../../src/shared/records';
@@ -10,6 +10,7 @@ import { firstAlarmOf, reminders, reminderTemplates, repeatReminders } from '../
 import { now, table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { dateRemindersChanged, entryDeleted, entryWritten, taskToggled, timezoneChanged } from '../events';
+import type { StoredFile } from '../files/files';
 import { caller, seenBy } from '../http/caller';
 import { describedFailure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
@@ -28,7 +29,7 @@ import {
 } from './recurrenceDates';
 import { isTakenByOne } from './references';
 import { isWithheld, visibleOf } from './responses';
-import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, versionOf, writeEntry } from './store';
 import { taskDataOf } from './tasks';
 
 const { types, states } = CODES.recurrence;
@@ -42,10 +43,7 @@ export interface StoredRule extends RecurrenceRule {
    */
   nextSequence: number;
   nextAt: Stamp | null;
-  /**
-   * Occurrences that do not come in their turn: somebody has opened them before their day, detached their entries from the rule, or deleted
-   * these before their day.
-   */
+  /** Occurrences without an entry that stay away: theirs was detached from the rule, or deleted before its day. */
   released: number[];
   /**
    * The id of the newest entry, while the recurrence waits until that is restored. Usually the entry was moved to another list, and the
@@ -70,10 +68,18 @@ export const toRule = ({
 
 /* ------------------------------------------------------------------- occurrences */
 
-export const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
-  [...entriesOf(listId).values()]
-    .filter(({ occurrence }) => occurrence?.ruleId === id)
-    .sort((one, other) => one.occurrence!.sequence - other.occurrence!.sequence);
+/** The entries of all recurrences in the list that was asked for last, since a list can have hundreds of them. */
+let latest = { listId: 0, version: 0, byRule: {} as Record<number, StoredEntry[]> };
+
+export function occurrencesOf({ id, listId }: RecurrenceRule): readonly StoredEntry[] {
+  const [entries, version] = [entriesOf(listId), versionOf(listId)];
+  if (latest.listId !== listId || latest.version !== version) {
+    const recurring = [...entries.values()].filter(({ occurrence }) => occurrence);
+    const inOrder = sortBy(recurring, ({ occurrence }) => occurrence!.sequence);
+    latest = { listId, version, byRule: groupBy(inOrder, ({ occurrence }) => occurrence!.ruleId) };
+  }
+  return latest.byRule[id] ?? [];
+}
 
 export const findOccurrence = (rule: RecurrenceRule, sequence: number) =>
   occurrencesOf(rule).find(({ occurrence }) => occurrence!.sequence === sequence);
@@ -104,41 +110,62 @@ function pushRule(action: 'create' | 'delete', rule: StoredRule, held: readonly 
 const isLive = ({ deprecated_at }: StoredEntry) => !deprecated_at;
 
 /**
- * Returns the occurrences that came in their turn. One that somebody has opened before its day is for that day only, so it decides about the
- * others only if there are no more of them.
+ * Whether coming occurrences look like this one, or like one before it. One that was cancelled before its day, and one that somebody has
+ * changed before it, are exceptions.
  */
-function regularOccurrencesOf(rule: StoredRule): StoredEntry[] {
-  const held = occurrencesOf(rule);
-  if (rule.type === types.task) return held;
-  const isRegular = (sequence: number) => sequence < rule.nextSequence && !rule.released.includes(sequence);
-  const regular = held.filter(({ occurrence }) => isRegular(occurrence!.sequence));
-  return regular.length ? regular : held;
+export function counts({ occurrence, deprecated_at }: StoredEntry): boolean {
+  const { countsFrom, isException } = occurrence!;
+  const isCancelled = countsFrom && deprecated_at && deprecated_at < countsFrom;
+  return !isException && !isCancelled && (!countsFrom || countsFrom <= now());
 }
 
-const newestWithDate = ({ elementId }: StoredRule, entries: readonly StoredEntry[]) =>
-  entries.findLast((entry) => getEntryValue(entry, elements.get(elementId), 'date')) ?? entries.at(-1);
+/** Whether the recurrence creates entries by itself, and not when a task is done. */
+export const isRunning = ({ type, deprecated_at, leftWith }: StoredRule): boolean => type === types.auto && !deprecated_at && !leftWith;
+
+/** Whether the entry is there before its day, and nobody has changed it. */
+export const isComing = ({ occurrence }: StoredEntry): boolean =>
+  Boolean(occurrence?.countsFrom && occurrence.countsFrom > now() && !occurrence.isException);
+
+/** Returns the occurrences that count. If none is left, the others decide: first those that nobody has changed. */
+function regularOccurrencesOf(rule: StoredRule): readonly StoredEntry[] {
+  const held = occurrencesOf(rule);
+  if (rule.type === types.task) return held;
+  const regular = [counts, isComing].map((isRegular) => held.filter(isRegular)).find(({ length }) => length);
+  return regular ?? held;
+}
 
 /**
- * Returns the entry that the next occurrence is modelled on: the newest with a date, also if it was archived, since people tidy up what is
- * done. A task that recurs on completion has to be there to be completed.
+ * Returns the entry that the coming occurrences look like: the newest, also if it was archived, since people tidy up what is done. A task that
+ * recurs on completion has to be there to be completed.
  */
-export function modelOf(rule: StoredRule): StoredEntry | undefined {
+export function presentEntryOf(rule: StoredRule): StoredEntry | undefined {
   if (rule.leftWith) return undefined;
-  const regular = regularOccurrencesOf(rule);
-  return rule.type === types.task ? regular.findLast(isLive) : newestWithDate(rule, regular);
+  return regularOccurrencesOf(rule).findLast((entry) => rule.type === types.auto || isLive(entry));
+}
+
+/** Returns the present entry. If it has lost its date, it gets the time and duration of the newest one that has a date. */
+export function modelOf(rule: StoredRule): StoredEntry | undefined {
+  const [present, element] = [presentEntryOf(rule), elements.get(rule.elementId)];
+  if (!present || !element || rule.type === types.task || getEntryValue(present, element, 'date')) return present;
+  const dated = regularOccurrencesOf(rule).findLast((entry) => getEntryValue(entry, element, 'date'));
+  return Object.assign(
+    {},
+    present,
+    pickBy(dated, (_value, key) => key.startsWith(element.uuid)),
+  );
 }
 
 /** Returns the archived entries that the next occurrences are modelled on. */
 export const archivedModelsIn = (listId: number): StoredEntry[] =>
   recurrenceRules.where({ listId, deprecated_at: null }).flatMap((rule) => {
-    const model = modelOf(rule);
-    return model?.deprecated_at ? model : [];
+    const present = presentEntryOf(rule);
+    return present?.deprecated_at ? present : [];
   });
 
 /** Returns the entry that decides who may end the recurrence, and to which list it goes. */
 export const currentEntryOf = (rule: StoredRule): StoredEntry | undefined => {
   const regular = regularOccurrencesOf(rule);
-  return regular.findLast(isLive) ?? newestWithDate(rule, regular);
+  return regular.findLast(isLive) ?? regular.at(-1);
 };
 
 /** Cancelled occurrences stay away: those whose entry was archived or deleted, or is independent now. */
@@ -146,7 +173,7 @@ export const takenSequences = (rule: StoredRule): ReadonlySet<number> =>
   new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
 
 /** Occurrences are copied completely, whatever the creator of the rule may see by now. */
-const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
+export const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
 /**
  * Returns the entry as the next occurrence begins: neither done nor archived, with unchecked steps, and without people who have left and links
@@ -168,14 +195,28 @@ export function reopened(list: List, entry: StoredEntry): StoredEntry {
   return Object.assign({}, entry, ...changed, state, { checklists, deprecated_at: null, deprecated_by: null });
 }
 
-/** Returns the values that are copied to the next occurrence. Places in trees are not. */
-function repeatedValues(list: List, model: StoredEntry): Record<string, unknown> {
-  const entry = reopened(list, model);
+/** Returns the fields whose values are copied to the next occurrence. Places in trees are not. */
+export function repeatedFieldsOf(listId: number): ListElement[] {
   const isLeftOut = isOfCategory('Subentries', 'Dependencies', 'Formula');
-  const fields = elementsOf(list.id).filter((element) => !isLeftOut(element));
-  const held = filesIn([entry], fields);
+  return elementsOf(listId).filter((element) => !isLeftOut(element));
+}
+
+/**
+ * Returns the values that are copied to the next occurrence, or those of some fields. `copyOf` returns the copies of files that its entry already
+ * has.
+ */
+export function repeatedValues(
+  list: List,
+  model: StoredEntry,
+  {
+    fields = repeatedFieldsOf(list.id),
+    copyOf = () => undefined,
+  }: { fields?: ListElement[]; copyOf?: (file: StoredFile) => StoredFile | undefined } = {},
+): Record<string, unknown> {
+  const entry = reopened(list, model);
+  const held = filesIn([entry], repeatedFieldsOf(list.id));
   // its texts show the copied pictures, also when the earlier entry is deleted
-  const { copyValues } = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined));
+  const { copyValues } = makeIdMapping(({ id, elementId }) => (held.has(id) ? { listId: list.id, elementId } : undefined), copyOf);
   const pairs = fields.map((field): FieldPair => [field, field]);
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,
@@ -204,7 +245,8 @@ export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: n
       { keeps: isFileOrLink },
     ),
   );
-  const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id } });
+  const countsFrom = rule.type === types.auto ? { countsFrom: date.clone().startOf('day').toISOString() } : {};
+  const entry = writeEntry(id, { occurrence: { ruleId: rule.id, sequence, id, ...countsFrom } });
   // whoever has just ticked off a task needs no reminder of the next one that was due before
   repeatReminders(model, entry, element.id, rule.type === types.task ? now() : rule.created_at);
   syncEntries(list.id, { toSender: true });
@@ -219,7 +261,7 @@ export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'cr
 function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> {
   const date = rule.type === types.auto ? dateOfSequence(rule, nextSequence) : null;
   if (!date) return { nextSequence, nextAt: null };
-  const [model, element] = [modelOf({ ...rule, nextSequence }), elements.get(rule.elementId)];
+  const [model, element] = [modelOf(rule), elements.get(rule.elementId)];
   const alarm = model && element && firstAlarmOf(model, element.id, written(date, hasTimeFor(element, model, date)));
   const day = date.clone().startOf('day').toISOString();
   return { nextSequence, nextAt: alarm && alarm < day ? alarm : day };
@@ -272,6 +314,20 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
 }
 
 /**
+ * Adds the coming entries of recurrences that continue in another list, because their present entry moves there: those that nobody has changed, as
+ * far as the caller may see them.
+ */
+export function withComing(listId: number, entries: readonly StoredEntry[], isMapped: (elementId: number) => boolean): StoredEntry[] {
+  const ids = new Set(entries.map(({ id }) => id));
+  const rules = uniq(entries.flatMap(({ occurrence }) => occurrence?.ruleId ?? [])).flatMap((id) => recurrenceRules.get(id) ?? []);
+  const coming = rules.flatMap((rule) => {
+    const isLeaving = isRunning(rule) && isMapped(rule.elementId) && ids.has(currentEntryOf(rule)?.id ?? 0);
+    return isLeaving ? occurrencesOf(rule).filter((entry) => isLive(entry) && isComing(entry) && !ids.has(entry.id)) : [];
+  });
+  return [...entries, ...visibleOf(listId, coming)];
+}
+
+/**
  * Continues recurrences in the list to which their newest entry was copied, and ends them here if the entries move there. `fieldFor`
  * returns the field there that has the dates. Call this before moved entries are removed from their former list.
  */
@@ -287,7 +343,8 @@ export function continueRecurrences(
     if (!rule || !model || !element || !copies.has(model.id)) continue;
     const { id: _, created_at: __, updated_at: ___, ...values } = rule;
     const userId = isMove ? rule.userId : caller().user!.id;
-    const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence || rule.released.includes(sequence));
+    const along = new Set(copied.flatMap(([{ occurrence }]) => (occurrence?.ruleId === ruleId ? occurrence.sequence : [])));
+    const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence && !along.has(sequence));
     const continued = recurrenceRules.insert({ ...values, userId, released, listId: element.listId, elementId: element.id });
     const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
       const copy = copies.get(id);
@@ -309,11 +366,9 @@ export function makeDueOccurrences(): void {
     const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
     const date = dateOfSequence(rule, nextSequence);
-    const isTaken = takenSequences(rule).has(nextSequence);
-    if (model && date && !isTaken) makeOccurrence(rule, model, nextSequence, date);
-    const released = isTaken ? uniq([...rule.released, nextSequence]) : rule.released;
+    if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
     // occurrences that become due while the list or the field is archived are skipped, so that the recurrence continues with it
-    recurrenceRules.update(rule.id, { released, ...next({ ...rule, released }, nextSequence + 1), updated_at });
+    recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
   }
 }
 

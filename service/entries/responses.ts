@@ -1,4 +1,4 @@
-import { difference, groupBy, keyBy, mapValues, memoize, once } from 'lodash-es';
+import { difference, groupBy, keyBy, mapValues, memoize, omit, once } from 'lodash-es';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -274,6 +274,7 @@ function buildResponses(list: List, entries: readonly StoredEntry[], elements: r
     for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
     if (!readsComments) response.comment_count = 0;
     if (withheld.has(entry)) response.isWithheld = true;
+    if (entry.occurrence) response.occurrence = omit(entry.occurrence, 'countsFrom', 'isException');
     if (entry.movedTo) Object.assign(response, { movedTo: undefined, movedFields: undefined });
     if (entry.originData && !mayOpen(entry.originData.listId)) response.originData = null;
     for (const [key, read] of readers) response[key] = read(entry);

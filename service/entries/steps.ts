@@ -337,13 +337,15 @@ interface Archiving {
   /** Removes the entries from the references of others, as a move always does. */
   isUnlinked?: boolean;
   deprecatedAt?: Stamp;
+  /** How many of the entries the user has chosen, if others go along. The activity is about these. They come first. */
+  chosen?: number;
 }
 
 /** Archives entries in a way that can be undone. */
 export function archive(
   list: List,
   entries: readonly StoredEntry[],
-  { other, others = [], movedFields, isUnlinked, deprecatedAt }: Archiving = {},
+  { other, others = [], movedFields, isUnlinked, deprecatedAt, chosen }: Archiving = {},
 ): void {
   const uuids = new Set(entries.map(({ uuid }) => uuid));
   const elements = elementsOf(list.id);
@@ -357,7 +359,7 @@ export function archive(
   const movedTo = new Map(others.map(({ id }, index) => [entries[index].id, id]));
   removeEntries(list, entries, { deprecatedAt, removeEntriesFromReferences: Boolean(other) || isUnlinked, movedTo, movedFields });
   const changedData = other && { ...movedBetween(list, other), listEntryFrom: { isListEntryDeprecated: true } };
-  if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });
+  if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries.slice(0, chosen)), changedData });
   for (const [index, there] of others.entries()) {
     moveFollowers(entries[index], there);
     moveTags(entries[index], there);

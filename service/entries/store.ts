@@ -1,5 +1,5 @@
 import { groupBy, mapValues, pickBy, uniq } from 'lodash-es';
-import type { EntryColumns, ListElement, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
+import type { EntryColumns, ListElement, Occurrence, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { type New, now, table } from '../db/database';
@@ -11,11 +11,20 @@ import { elementsOf, isOfCategory } from '../lists/elements';
 import { makeCachedLists } from './cachedLists';
 import { aggregatedThrough, operandKeysOf, workOutFormulas } from './formulaValues';
 
+/** The place of an entry in a series. */
+export interface StoredOccurrence extends Occurrence {
+  /** When its day begins. From then on, the coming occurrences look like this one. Missing for the first one, which always counts. */
+  countsFrom?: Stamp;
+  /** Somebody has changed it before its day. That is for this day only, so it never counts. */
+  isException?: true;
+}
+
 /**
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
  * the names of persons, is computed when an entry is sent to a client.
  */
-export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & {
+export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname' | 'occurrence'> & {
+  occurrence: StoredOccurrence | null;
   /** The id of the entry in the other list, if this one was moved there. */
   movedTo?: number;
   /** The uuids of the fields there, by those of the fields here whose values they have received. */

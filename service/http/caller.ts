@@ -35,6 +35,8 @@ export interface Caller {
   isFromForeignPage?: boolean;
   /** The system itself makes the changes, and not a user. Automations act with a user's rights. */
   isSystem?: boolean;
+  /** No automation reacts to the changes. */
+  isUnwatched?: boolean;
   /** The idempotency key of the change that the request undoes or redoes, or the uuid of the activity that describes it. */
   undone?: string;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
@@ -110,13 +112,19 @@ export function runForCaller<Result>(
   }
 }
 
-/** Runs `work` as if another user had sent the request, so that messages to them contain only what they may see. */
-export function seenBy<Result>(user: StoredUser, work: () => Result): Result {
+function withCaller<Result>(changes: Partial<Caller>, work: () => Result): Result {
   const outer = request();
-  current = { ...outer, caller: { ...outer.caller, user, session: null, token: null, holder: { userId: user.id } } };
+  current = { ...outer, caller: { ...outer.caller, ...changes } };
   try {
     return work();
   } finally {
     current = outer;
   }
 }
+
+/** Runs `work` as if another user had sent the request, so that messages to them contain only what they may see. */
+export const seenBy = <Result>(user: StoredUser, work: () => Result): Result =>
+  withCaller({ user, session: null, token: null, holder: { userId: user.id } }, work);
+
+/** Runs `work` without triggering automations. */
+export const unwatched = <Result>(work: () => Result): Result => withCaller({ isUnwatched: true }, work);

@@ -15,6 +15,7 @@ import {
   toRule,
   visibleRules,
 } from '../entries/recurrence';
+import '../entries/recurrenceChanges';
 import { dateOfSequence } from '../entries/recurrenceDates';
 import { findReachable, toEntry, visibleOf } from '../entries/responses';
 import { writeEntry } from '../entries/store';

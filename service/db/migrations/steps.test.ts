@@ -209,6 +209,7 @@ test('recurrences go on with their reminders, and those that had ended wait unti
   for (const { entry } of [ended, paused]) await ask(max, 'DELETE', `${list.path}/entries/${entry.uuid}`);
   await restart((database) => {
     setIn(database, 'recurrenceRules', paused.id, '$.isPaused', true);
+    dropFrom(database, 'entries', '$.occurrence.countsFrom');
     // as if the second entry had come in its turn
     setIn(database, 'recurrenceRules', going.id, '$.nextSequence', 2);
     database.prepare(`DELETE FROM reminders WHERE data ->> 'entryId' = ?`).run(second.id);
@@ -227,6 +228,39 @@ test('recurrences go on with their reminders, and those that had ended wait unti
   expect(reminded).toEqual([going.entry.id, second.id]);
   for (const { entry } of [ended, paused]) await ask(max, 'PUT', `${list.path}/entries/${entry.uuid}/restore`);
   expect(await readComing()).toEqual(['Rent', 'Tax']);
+});
+
+test('entries of a recurrence that were there before their day do not decide about the coming ones', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const field = list.byName.Day;
+  const entry = await list.add('Call', { [`${field.uuid}_date`]: day(-3) });
+  const given = { type: 'auto', frequency: 'daily', interval: 1, dateTimeStart: null, timezone: 'UTC' };
+  const { id } = await ask(ada, 'POST', `${list.path}/elements/${field.id}/entries/${entry.id}/recurrence/rules`, given);
+  const open = (sequence: number) => ask(ada, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence });
+  const rename = ({ uuid }: { uuid: string }, title: string) => ask(ada, 'PUT', `${list.path}/entries/${uuid}`, { [list.title]: title });
+  const [inTurn, opened, ahead] = [await open(1), await open(2), await open(4)];
+  await restart((database) => {
+    dropFrom(database, 'entries', '$.occurrence.countsFrom');
+    dropFrom(database, 'entries', '$.occurrence.isException');
+    setIn(database, 'recurrenceRules', id, '$.released', [2, 3]);
+    setIn(database, 'recurrenceRules', id, '$.nextSequence', 5);
+  });
+  await rename(opened, 'Late call');
+  await rename(ahead, 'No call');
+  await rename(inTurn, 'Meeting');
+  const span = { dateFrom: `${day(0)}T00:00:00.000Z`, dateTo: `${day(2)}T23:59:59.000Z` };
+  const { listEntries, virtualOccurrences } = await ask(ada, 'POST', 'users/me/entries/calendar', {
+    sources: [{ listId: list.id, dateElementId: field.id }],
+    ...span,
+  });
+  const titles = [...listEntries, ...virtualOccurrences].map(({ displayString, occurrence }) => [occurrence.sequence, displayString]);
+  // the third date was cancelled for good
+  expect(titles).toEqual([
+    [4, 'No call'],
+    [5, 'Meeting'],
+  ]);
 });
 
 test('users of the task edition get a list for tasks, unless they have done without theirs', async () => {

@@ -10,6 +10,7 @@ import { nameLinkHolders } from './08-linkHolders';
 import { endKeptAccesses } from './09-keptAccesses';
 import { letRecurrencesWait } from './10-recurrences';
 import { makeMissingInboxes } from './11-inboxes';
+import { markExceptions } from './12-exceptions';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
 export const steps: readonly Step[] = [
@@ -24,4 +25,5 @@ export const steps: readonly Step[] = [
   endKeptAccesses,
   letRecurrencesWait,
   makeMissingInboxes,
+  markExceptions,
 ];

@@ -1,0 +1,141 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import {
+  buildAutomationTriggerEntryExpression,
+  buildConstantExpression,
+  buildTemplateExpression,
+} from '../../src/shared/automations/expressions';
+import * as steps from '../../src/shared/automations/steps';
+import { CODES } from '../../src/shared/records';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { addFile, ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let ben: TestUser;
+beforeAll(async () => {
+  [service, ada, ben] = await startWith('Ada', 'Ben');
+});
+afterAll(() => service.close());
+
+const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString().slice(0, 10);
+const change = (list: TestList, { uuid: name }: any, values: object, headers?: Record<string, string>) =>
+  ask(ada, 'PUT', `${list.path}/entries/${name}`, values, headers);
+
+/** Starts a daily recurrence tomorrow. Its first entry is the present one. `open` returns the entry of a later date. */
+async function startSeries(list: TestList, values: object = {}) {
+  const { uuid: key, id } = list.byName.Day;
+  const first = await list.add('Call', { [`${key}_date`]: day(1), ...values });
+  const given = { type: 'auto', frequency: 'daily', interval: 1, dateTimeStart: null, timezone: 'UTC' };
+  const rule = await ask(ada, 'POST', `${list.path}/elements/${id}/entries/${first.id}/recurrence/rules`, given);
+  return {
+    first,
+    rule,
+    open: (sequence: number) => ask(ada, 'POST', `${list.path}/recurrence/rules/${rule.id}/occurrences`, { sequence }),
+  };
+}
+
+/** Returns the titles of the next dates. */
+async function readTitles(list: TestList): Promise<string[]> {
+  const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];
+  const span = { dateFrom: `${day(1)}T00:00:00.000Z`, dateTo: `${day(5)}T23:59:59.999Z` };
+  const { listEntries, virtualOccurrences } = await ask(ada, 'POST', 'users/me/entries/calendar', { sources, ...span });
+  const inOrder = [...listEntries, ...virtualOccurrences].sort((one, other) => one.occurrence.sequence - other.occurrence.sequence);
+  return inOrder.map(({ displayString }) => displayString);
+}
+
+it('gives coming entries the changes of the present one, until somebody changes them', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const { first, open } = await startSeries(list);
+  const [, changed, restored] = [await open(1), await open(2), await open(3)];
+  await change(list, changed, { [list.title]: 'No call' });
+  // one that looks like the present one again, and one that was archived for a while
+  await change(list, restored, { [list.title]: 'Mistake' });
+  await change(list, restored, { [list.title]: 'Call' });
+  await ask(ada, 'DELETE', `${list.path}/entries/${restored.uuid}`);
+  await change(list, first, { [list.title]: 'Meeting' });
+  await ask(ada, 'PUT', `${list.path}/entries/${restored.uuid}/restore`);
+  expect(await readTitles(list)).toEqual(['Meeting', 'Meeting', 'No call', 'Meeting', 'Meeting']);
+  // once all of them are the same again, they stay so
+  await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Title.id}/entries/filter/set`, {
+    listEntryUuids: [],
+    selectAll: true,
+    value: 'Talk',
+  });
+  await change(list, first, { [list.title]: 'Walk' });
+  expect(await readTitles(list)).toEqual(Array(5).fill('Walk'));
+});
+
+it('gives them copies of files, pictures and steps, and takes these away again', async () => {
+  const list = await makeList(ada, [
+    { name: 'Day', elementcategory: 4 },
+    { name: 'Notes', elementcategory: 1 },
+    { name: 'Files', elementcategory: 15 },
+  ]);
+  const [notes, files] = [`${list.byName.Notes.uuid}_text`, `${list.byName.Files.uuid}_filesData`];
+  const { first, open } = await startSeries(list);
+  const { id } = await open(1);
+  const read = () => ask(ada, 'GET', `${list.path}/entries/${id}`);
+  const picture = await addFile(service, ada, list, first);
+  const [copy] = (await read())[files];
+  const textWith = ({ shortId }: any) => `![plan](/api/v1/lists/${list.id}/files/${shortId})`;
+  const step = { uuid: uuid(), text: 'Dial', checked: true };
+  await change(list, first, { [notes]: textWith(picture), checklists: [{ uuid: uuid(), name: 'Steps', items: [step] }] });
+  const next = await read();
+  expect([copy.id === picture.id, next[notes], next[files].length]).toEqual([false, textWith(copy), 1]);
+  expect(next.checklists).toMatchObject([{ name: 'Steps', items: [{ text: 'Dial', checked: false }] }]);
+  await ask(ada, 'DELETE', `files/${picture.id}`);
+  expect((await read())[files]).toEqual([]);
+  // ticking a step is for that day
+  const items = next.checklists[0].items.map((item: object) => ({ ...item, checked: true }));
+  await change(list, next, { checklists: [{ ...next.checklists[0], items }] });
+  await change(list, first, { [list.title]: 'Meeting' });
+  expect((await read()).displayString).toBe('Call');
+});
+
+it('passes reminders on, each to its user, and lets webhooks know of the changes, but not automations', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const place = { listId: list.id, elementId: list.byName.Day.id };
+  await ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+  const { first, open } = await startSeries(list);
+  const coming = await open(5);
+  const remind = async (user: TestUser, offset: string, { id: entryId }: any) => {
+    const [made] = await ask(user, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), ...place, entryId, offset }] });
+    return made;
+  };
+  const offsetsOf = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/reminders')).flatMap(({ entryId, offset }: any) => (entryId === coming.id ? offset : [])).sort();
+  await remind(ben, '2 day', coming);
+  const mine = await remind(ada, '1 hour', first);
+  expect([await offsetsOf(ada), await offsetsOf(ben)]).toEqual([['1 hour'], ['2 day']]);
+  await ask(ada, 'PUT', `reminders/${mine.uuid}`, { reminder: { offset: '2 hour' } });
+  expect(await offsetsOf(ada)).toEqual(['2 hour']);
+  await ask(ada, 'DELETE', `reminders/${mine.uuid}`);
+  expect([await offsetsOf(ada), await offsetsOf(ben)]).toEqual([[], ['2 day']]);
+
+  const hook = { provider: 'own', listId: list.id, triggerType: CODES.triggerTypes.ENTRY_UPDATED, url: 'https://example.com/hook' };
+  await ask(ada, 'POST', 'webhooks', hook);
+  const message = buildTemplateExpression([buildConstantExpression('Seen')]);
+  const comment = steps.buildCreatedEntryCommentAction({ entryIdentifiers: buildAutomationTriggerEntryExpression(), message });
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const trigger = steps.buildUpdatedEntryTrigger({ listId: list.id });
+  await ask(ada, 'POST', `organizations/${organizationId}/automations`, { name: 'Rule', trigger, actions: [comment] });
+  await change(list, first, { [list.title]: 'Meeting' });
+  const commentsOn = async ({ id }: any) => (await ask(ada, 'GET', `${list.path}/entries/${id}`)).comment_count;
+  await vi.waitFor(async () => expect(await commentsOn(first)).toBe(1), 10_000);
+  const page = await (await fetch(`${service.url}/webhook-deliveries`)).text();
+  expect([await commentsOn(coming), page.match(/ENTRY_UPDATED/g)]).toEqual([0, Array(2).fill('ENTRY_UPDATED')]);
+});
+
+it('takes them along to another list, except for those that somebody has changed', async () => {
+  const fields = [{ name: 'Day', elementcategory: 4 }];
+  const [from, to] = [await makeList(ada, fields), await makeList(ada, fields)];
+  const { first, open } = await startSeries(from);
+  const [, changed] = [await open(1), await open(2)];
+  await change(from, changed, { [from.title]: 'No call' });
+  const moved = uuid();
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [first.uuid] }, asStep(moved));
+  expect([await readTitles(from), await readTitles(to)]).toEqual([['No call'], ['Call', 'Call', 'Call', 'Call']]);
+  await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(uuid(), moved));
+  await change(from, first, { [from.title]: 'Meeting' });
+  expect([await readTitles(from), await readTitles(to)]).toEqual([['Meeting', 'Meeting', 'No call', 'Meeting', 'Meeting'], []]);
+});
