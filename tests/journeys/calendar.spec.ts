@@ -153,7 +153,12 @@ test('the header changes the period in every mode, with recurring entries, chang
   await expect(heading(page)).toContainText('23. October 2031');
 
   await page.getByRole('tab', { name: 'Month' }).click();
-  await expect(calendarDay(page, '2031-11-05').locator('.tavrin-badge-virtual-occurrence')).toBeVisible();
+  const coming = calendarDay(page, '2031-11-05').locator('.tavrin-badge-virtual-occurrence');
+  await expect(coming).toContainText('Rehearsal');
+  for (const title of ['Concert', 'Rehearsal']) {
+    await ask(user, 'PUT', `lists/${list.id}/entries/${rehearsal?.id}`, { [list.titleKey]: title });
+    await expect(coming).toContainText(title);
+  }
   await disturb(service, [{ request: 'entries/calendar', kind: 'refuse' }]);
   await calendarDay(page, '2031-11-05').hover();
   await page.mouse.wheel(0, 3000);

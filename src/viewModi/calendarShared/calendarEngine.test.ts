@@ -129,6 +129,23 @@ test('a stored entry replaces its virtual occurrence, but the entry with the sam
   expect(keys()).toEqual(['9-2', 'stored']);
 });
 
+test('virtual occurrences change with the present entry, in other months as soon as these are shown', async () => {
+  const { engine, requests, entryListeners, show } = start();
+  const virtual = (day: string, displayString: string) =>
+    entry('present', day, { displayString, occurrence: { ruleId: 9, sequence: Number(day.slice(8)) } });
+  await requests[0].respond([], [virtual('2026-03-03', 'Call'), virtual('2026-03-04', 'Call')]);
+  show('2026-04-01', '2026-04-08');
+  await requests[1].respond([], [virtual('2026-04-05', 'Call')]);
+  entryListeners.get(1)?.({ changed: [entry('present', '2026-03-01', { occurrence: { id: 1, ruleId: 9, sequence: 0 } })] });
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  await requests[2].respond([], [virtual('2026-04-05', 'Meeting')]);
+  const titles = () => engine.calendarEvents$.getValue()?.map(({ listEntry }) => listEntry?.displayString);
+  expect(titles()).toEqual(['Meeting']);
+  show('2026-03-02', '2026-03-09');
+  await requests[3].respond([], [virtual('2026-03-04', 'Meeting')]);
+  expect(titles()).toEqual(['Meeting']);
+});
+
 test('events are filtered per list, selected with inclusive ends and counted on each of their days', async () => {
   const { engine, requests, filtersByListId$, keys } = start([source, { ...source, listId: 2 }]);
   await requests[0].respond([

@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, isEqual, memoize, omit, unionBy, uniq } from 'lodash-es';
+import { debounce, groupBy, isEmpty, isEqual, memoize, omit, unionBy, uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
@@ -24,6 +24,8 @@ const engineParameters = {
   externalCalendars$: observable,
   listElementsByListId$: observable,
 };
+
+const renewalMilliseconds = 300;
 
 /** Fewer entries than this are not packed. Most months stay below it. */
 const FEWEST_TO_PACK = 150;
@@ -65,6 +67,8 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
   const months = new Map<string, 'requested' | 'loaded' | 'failed'>();
   /** Entries that were removed. A response that was already on its way must not bring them back. */
   const removedKeys = new Set<Uuid>();
+  /** The keys of the loaded virtual occurrences. */
+  const virtualKeys = new Set<string>();
   let resetId = 1;
 
   /* ------------------------------------------------------------------ loading */
@@ -95,6 +99,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
         console.debug('loadListEntries: Ignoring results because the cache has been reset in the meantime.');
         return;
       }
+      for (const occurrence of data.virtualOccurrences ?? []) virtualKeys.add(getOccurrenceKey(occurrence));
       addLoadedEntries(makeValueSharing()([...(data.listEntries ?? []), ...(data.virtualOccurrences ?? [])]));
       months.set(key, 'loaded');
     } catch (error) {
@@ -118,10 +123,45 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     if (range && !isEmpty(sources$.getValue())) await Promise.all(getMonthsOfRange(range).map(loadMonth));
   }
 
+  /** Virtual occurrences look like the present entry of their recurrence, so they change with it. */
+  async function renewOccurrences() {
+    const range = range$.getValue();
+    if (!range || virtualKeys.size === 0) return;
+    const [requestId, shown] = [resetId, getMonthsOfRange(range)];
+    const span = { start: shown[0].start, end: shown[shown.length - 1].end };
+    try {
+      const request = { sources: sources$.getValue() ?? [], range: span, limitPerDay: 0 };
+      const { virtualOccurrences = [] } = await CalendarViewModelService.getUserCalendarDataInRange(request);
+      if (requestId !== resetId) return;
+      if (range !== range$.getValue()) return renewSoon();
+      const former = listEntriesAndOccurrences$.getValue();
+      const records = new Map(former);
+      for (const key of virtualKeys) records.delete(key);
+      virtualKeys.clear();
+      for (const occurrence of makeValueSharing()(virtualOccurrences)) {
+        const key = getOccurrenceKey(occurrence);
+        if (removedKeys.has(key)) continue;
+        virtualKeys.add(key);
+        const last = former?.get(key);
+        // only what has changed is drawn again
+        records.set(key, isEqual(last, occurrence) ? last! : occurrence);
+      }
+      // other months are loaded again when they are shown
+      const shownKeys = shown.map(getRangeKey);
+      for (const key of months.keys()) if (!shownKeys.includes(key)) months.delete(key);
+      listEntriesAndOccurrences$.setValue(records);
+    } catch (error) {
+      // without a connection, they stay as they are
+      console.error('CalendarDataLogic.renewOccurrences', error);
+    }
+  }
+  const renewSoon = debounce(() => void renewOccurrences(), renewalMilliseconds);
+
   function reloadListEntries() {
     resetId += 1;
     months.clear();
     removedKeys.clear();
+    virtualKeys.clear();
     updateLoadState();
     listEntriesAndOccurrences$.setValue(undefined);
     void ensureRangeIsLoaded();
@@ -145,6 +185,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
       hasChanged = true;
     }
     if (hasChanged) listEntriesAndOccurrences$.setValue(records);
+    if ([added, changed, removed].some((some) => some?.some(({ occurrence }) => occurrence))) renewSoon();
   }
 
   function setupDeltaManagementForSource(listId: number): Unsubscribe[] {
@@ -270,6 +311,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     $rootScope.$on('tavrin-recurrence-rule-added', onRecurrenceRuleChanged),
     $rootScope.$on('tavrin-recurrence-rule-removed', onRecurrenceRuleChanged),
     releaseEntryListeners,
+    renewSoon.cancel,
     listEntriesAndOccurrences$.onChange(packer.pack),
     packer.end,
   );

@@ -265,6 +265,8 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       update(next: PlacedEvent) {
         const last: PlacedEvent | undefined = this.placed;
         this.placed = next;
+        // cards follow their entry by themselves, except for virtual occurrences
+        if (last?.event?.isVirtualOccurrence && last.event !== next.event) this.dropCard();
         if (!last || !looksTheSame(last, next)) this.draw();
       }
 
