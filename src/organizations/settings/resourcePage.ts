@@ -101,7 +101,10 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         });
         return sortBy(rows, [({ access }) => getRoleSortOrder(access), ({ name }) => name.toLowerCase(), 'id']);
       }
-      const users$ = computed($scope, [accesses$], () => joinAccesses(resources$.getValue().users, 'userId', ({ fullname }) => fullname));
+      const users$ = computed($scope, [accesses$], () => {
+        const { users, externalUsers } = resources$.getValue();
+        return joinAccesses([...users, ...externalUsers], 'userId', ({ fullname }) => fullname);
+      });
       const groups$ = computed($scope, [accesses$], () =>
         joinAccesses(resources$.getValue().groups, 'groupId', organizations.getGroupName),
       );
@@ -136,7 +139,7 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
           [may('transferOwnershipOfOrganizationResource'), candidates$],
           (mayTransfer, candidates) => mayTransfer && candidates.length > 0,
         ),
-        // the account of the owner was deleted, or the owner is a guest, who has no row here
+        // the account of the owner was deleted
         lacksOwner$: computed($scope, [resource$, users$], (resource, users) => !!resource && !users.some(({ isOwner }) => isOwner)),
         canRemove$: may('deprecateOrganizationResourceAccess'),
         canDeprecate$: may('deprecateOrganizationResource'),

@@ -38,7 +38,7 @@ lazyModule('tavrin.organization.settings').factory(
             function toRow(resources: OrganizationResources, workspace: Workspace) {
               const lists = resources.lists.filter(({ workspaceId }) => workspaceId === workspace.id);
               const info = [
-                resources.users.find(({ id }) => id === workspace.created_by)?.fullname,
+                [...resources.users, ...resources.externalUsers].find(({ id }) => id === workspace.created_by)?.fullname,
                 $translate.instant('LIST_COUNT', { count: lists.length }),
                 organizations.getResourceAccessSummary(accessesOfWorkspace(resources, workspace.id)),
               ];
