@@ -37,7 +37,7 @@ import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
 import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
-import { revokeAccess } from './sharing';
+import { revokeAccess, transferTo } from './sharing';
 import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
 const { activityTypes } = CODES;
@@ -284,10 +284,20 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
   }
 }
 
+/** Makes the owner of the organization the owner of everything that these accesses make somebody else own. */
+export function passToOwner(organizationId: number, held: readonly StoredAccess[]): void {
+  const owner = found(accesses.where({ organizationId }).find(({ roleId }) => roleId === 'organizationOwner'));
+  const heir = found(users.get(owner.userId));
+  for (const { roleId, listId, workspaceId } of held) {
+    if (roleId === 'listOwner') transferTo({ listId: listId! }, heir);
+    if (roleId === 'workspaceOwner') transferTo({ workspaceId: workspaceId! }, heir);
+  }
+}
+
 /**
  * Removes a user from all workspaces and lists of the organization, archived ones included, or only from those of one edition. Who leaves them
- * keeps the accesses that cannot be given up one by one either, because a group would give more. Returns what the user owns, which
- * stays until it has another owner.
+ * keeps the accesses that cannot be given up one by one either, because a group would give more. What a former member owned passes to the
+ * owner of the organization. Members, and people who leave, go on owning it: returns what that is.
  */
 export function removeFromResources(organizationId: number, { id: userId, fullname }: StoredUser, appType?: AppType) {
   const allWorkspaces = workspaces.where({ organizationId });
@@ -297,12 +307,14 @@ export function removeFromResources(organizationId: number, { id: userId, fullna
       new Map(places.filter((place) => !appType || isOfEdition(place, appType)).map(({ id, name }) => [id, name])),
   );
   // workspaces come first, because what they give no longer counts for their lists
-  const held = [
+  const findHeld = () => [
     ...accesses.where({ workspaceId: [...ofWorkspaces.keys()], userId }),
     ...accesses.where({ listId: [...ofLists.keys()], userId }),
   ];
-  const [owned, others] = partition(held, ({ roleId }) => roleId.endsWith('Owner'));
   const isLeaving = userId === caller().user?.id;
+  // API keys and OAuth clients cannot change who owns something
+  if (!isLeaving && isOwnSession() && !accesses.first({ organizationId, userId })) passToOwner(organizationId, findHeld());
+  const [owned, others] = partition(findHeld(), ({ roleId }) => roleId.endsWith('Owner'));
   for (const access of others) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);
   const names = owned.map(({ listId, workspaceId }) => (listId ? ofLists.get(listId) : ofWorkspaces.get(workspaceId!)));

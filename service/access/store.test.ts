@@ -339,6 +339,22 @@ it('who is removed from everything also loses what is archived, but not what the
   expect(held).toMatchObject([{ listId: owned.id, roleId: 'listOwner' }]);
 });
 
+it('what a former member owns passes to the owner of the organization when an administrator removes them, but not when they leave', async () => {
+  const admin = await signUp(service, 'Adam');
+  await meet(ada, admin);
+  await ask(ada, 'POST', `${home}/accesses`, { userId: admin.id, roleId: 'organizationAdmin' });
+  const ownerAfter = async (removeBy: (eve: TestUser) => TestUser) => {
+    const [{ user: eve }, list] = [await join('Eve'), await makePay()];
+    for (const path of [list.path, `workspaces/${list.workspaceId}`]) await ask(ada, 'PUT', `${path}/owner/${eve.id}`);
+    await ask(ada, 'DELETE', `${home}/members/${eve.id}`);
+    await ask(removeBy(eve), 'DELETE', `${home}/users/${eve.id}/accesses`);
+    const owners = [list.path, `workspaces/${list.workspaceId}`].map(async (path) => (await ask(ada, 'GET', path)).created_by === eve.id);
+    return [await Promise.all(owners), await rightsIn(list, eve)];
+  };
+  expect(await ownerAfter(() => admin)).toEqual([[false, false], 'nothing']);
+  expect(await ownerAfter((eve) => eve)).toEqual([[true, true], 'opens, sees entries, sees the salary, writes']);
+});
+
 describe('an administrator of the workspace from whom a field is hidden', () => {
   let eve: TestUser;
   let list: TestList;

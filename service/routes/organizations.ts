@@ -15,6 +15,7 @@ import {
   organizationResources,
   organizationsOf,
   organizationUsers,
+  passToOwner,
   removeFromResources,
   removeMember,
   toDetails,
@@ -22,7 +23,6 @@ import {
   toOrganizationUser,
 } from '../access/organizations';
 import { may } from '../access/rights';
-import { transferTo } from '../access/sharing';
 import { deleteAccount } from '../access/succession';
 import { recordActivity } from '../activity/activities';
 import { sendMail } from '../activity/mails';
@@ -31,7 +31,16 @@ import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
 import { now } from '../db/database';
-import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
+import {
+  accesses,
+  lists,
+  organizations,
+  type StoredAccess,
+  type StoredOrganization,
+  type StoredUser,
+  users,
+  workspaces,
+} from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { deleteFile, storeImage } from '../files/files';
 import { caller, seenBy } from '../http/caller';
@@ -278,15 +287,12 @@ export default [
   route('DELETE /api/v1/organizations/:organizationId/users/:userId', 'organization: deleteOrganizationUsers', {
     handle({ organization, params }) {
       const user = findManaged(organization, params.userId);
-      const owner = found(accesses.where({ organizationId: organization.id }).find(({ roleId }) => roleId === 'organizationOwner'));
-      if (owner.userId === user.id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
-      const heir = found(users.get(owner.userId));
+      const role = accesses.first({ organizationId: organization.id, userId: user.id });
+      if (role?.roleId === 'organizationOwner') throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
       // resources of the organization stay in it
-      const isOurs = (workspaceId?: number | null) => workspaces.get(workspaceId)?.organizationId === organization.id;
-      for (const { roleId, listId, workspaceId } of accesses.where({ userId: user.id })) {
-        if (roleId === 'listOwner' && isOurs(lists.get(listId)?.workspaceId)) transferTo({ listId: listId! }, heir);
-        if (roleId === 'workspaceOwner' && isOurs(workspaceId)) transferTo({ workspaceId: workspaceId! }, heir);
-      }
+      const isOurs = ({ listId, workspaceId }: StoredAccess) =>
+        workspaces.get(workspaceId ?? lists.get(listId)?.workspaceId)?.organizationId === organization.id;
+      passToOwner(organization.id, accesses.where({ userId: user.id }).filter(isOurs));
       deleteAccount(user);
       recordActivity({
         type: CODES.activityTypes.DEPRECATED_ORGANIZATION_USER,

@@ -7,7 +7,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { lostText, openAs } from '../fixtures/screens';
-import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
+import { ask, mailedLink, makeOperator, meet, password, signUp, type TestService } from '../fixtures/service';
 
 const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
 const press = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last().click();
@@ -132,6 +132,28 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
   await press(page, 'Members');
   await expect(row(page, 'Export users')).toBeVisible();
+});
+
+test('a list shows a former member as its owner, until somebody removes them and its ownership passes on', async ({ page, service }) => {
+  const zoe = await signUp(service, 'Zoe');
+  const { ada, path, list } = await openSettings(page, service);
+  await meet(ada, zoe);
+  await ask(ada, 'POST', `${path}/members`, { userId: zoe.id });
+  await ask(ada, 'PUT', `lists/${list.id}/owner/${zoe.id}`);
+  await ask(ada, 'DELETE', `${path}/members/${zoe.id}`);
+
+  await openPage(page, 'Resources');
+  await row(page, 'Household').click();
+  await row(page, 'Errands').click();
+  await expect(row(page, 'Zoe')).toContainText('Owner');
+  await openPage(page, 'Users');
+  await row(page, 'Zoe').click();
+  await row(page, 'Remove from workspaces and lists').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Ada becomes the owner of Errands.');
+  await press(page, 'Remove');
+  await expect(row(page, 'Export users')).toBeVisible();
+  await expect(row(page, 'Zoe')).toHaveCount(0);
+  expect(await ask(ada, 'GET', `lists/${list.id}`)).toMatchObject({ created_by: ada.id });
 });
 
 test('what is typed about a group can be copied if a colleague deletes the group', async ({ page, service }) => {

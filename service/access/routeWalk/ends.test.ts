@@ -199,6 +199,11 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await ask(owner, 'DELETE', `${list.path}/accesses/${accesses.ofReader.id}`);
     return formerMember(listReader);
   },
+  async 'has owned a list, and was removed from everything by an administrator'(_, { owner, listReader, list, organization }) {
+    await ask(owner, 'PUT', `${list.path}/owner/${listReader.id}`);
+    await ask(owner, 'DELETE', `${organization}/users/${listReader.id}/accesses`);
+    return formerMember(listReader);
+  },
   async 'has claimed an e-mail address that its owner has confirmed since'(service, { owner, listReader, list }) {
     const email = 'claimed@example.com';
     const claimant = await signUp(service, 'Mal', { email, isConfirmed: false });

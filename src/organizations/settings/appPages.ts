@@ -4,7 +4,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppType, OrganizationSettings, OrganizationUser } from '../../shared/records';
-import type { TextId } from '../../shared/textIds';
 import type { ManagedOrganization } from '../contracts';
 import { handled, type SwitchRow } from './pageHelpers';
 import { getPrimaryEmail, groupAppUsers, noResources } from './resourceRules';
@@ -73,11 +72,11 @@ lazyModule('tavrin.organization.settings')
                 const action = (
                   isAllowed: (user: OrganizationUser) => boolean,
                   send: (target: { organizationId: number; userId: number }) => PromiseLike<unknown>,
-                  question?: [TextId, TextId, TextId],
+                  confirm?: (user: OrganizationUser) => Promise<void>,
                 ) =>
                   handled(async (user: OrganizationUser) => {
                     if (!isAllowed(user)) return;
-                    if (question) await settings.confirm(question, { values: { user: user.fullname }, isDanger: true });
+                    await confirm?.(user);
                     await send({ organizationId: state.organization$.getValue().id, userId: user.id });
                     await settings.reloadResources(state);
                   });
@@ -106,17 +105,13 @@ lazyModule('tavrin.organization.settings')
                   removeFromResources: action(
                     (user) => !isOwner(user),
                     (target) => organizations.removeUserFromResourcesOfApp({ ...target, appType }),
-                    [
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TITLE',
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TEXT',
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.REMOVE_BUTTON',
-                    ],
+                    (user) => settings.confirmRemoval(state, user, appType),
                   ),
-                  removeFromOrganization: action(canLeaveOrganization, organizations.removeUserFromOrganization, [
-                    'REMOVE_USER_FROM_ORGANIZATION',
-                    'REMOVE_USER_FROM_ORGANIZATION_MESSAGE',
-                    'BUTTONS.REMOVE',
-                  ]),
+                  removeFromOrganization: action(canLeaveOrganization, organizations.removeUserFromOrganization, () =>
+                    settings.confirm(['REMOVE_USER_FROM_ORGANIZATION', 'REMOVE_USER_FROM_ORGANIZATION_MESSAGE', 'BUTTONS.REMOVE'], {
+                      isDanger: true,
+                    }),
+                  ),
                 });
               },
             ),

@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 import { findRole, restrictionsOf } from '../sharing/accessRules';
+import { findOwned, noResources } from './resourceRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
 const { FORBIDDEN, NOT_FOUND } = TavrinErrorCodes;
@@ -87,14 +88,36 @@ lazyModule('tavrin.organization.settings').factory(
           await service.reloadResources(state);
         },
 
-        async confirm([titleId, textId, okButtonId], { values, isDanger } = {}) {
+        async confirm([titleId, textId, okButtonId], { values, isDanger, furtherText } = {}) {
           await TavrinConfirmService.confirm({
             title: $translate.instant(titleId, { ...values }),
-            text: $translate.instant(textId, { ...values }),
+            text: [$translate.instant(textId, { ...values }), furtherText].filter(Boolean).join('\n'),
             ...(okButtonId && { okButtonText: $translate.instant(okButtonId) }),
             ...(isDanger && { okButtonClass: 'tavrin-button-danger' }),
           });
           failure.clear();
+        },
+
+        confirmRemoval({ resources$ }, user, appType) {
+          const resources = resources$.getValue() ?? noResources;
+          const owner = resources.users.find(({ roleId }) => roleId === 'organizationOwner');
+          // members stay the owners of what they own
+          const passesOn = user.roleId ? [] : findOwned(resources, user.id, appType);
+          const names = passesOn.map(({ name }) => name).join(', ');
+          return service.confirm(
+            [
+              'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TITLE',
+              'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TEXT',
+              'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.REMOVE_BUTTON',
+            ],
+            {
+              values: { user: user.fullname },
+              isDanger: true,
+              furtherText:
+                names &&
+                $translate.instant('ORGANIZATIONS.REMOVE_USER_CONFIRMATION.NEW_OWNER', { owner: owner?.fullname, resources: names }),
+            },
+          );
         },
 
         showError: (error, titleId) => failure.show(error, $translate.instant(titleId)),

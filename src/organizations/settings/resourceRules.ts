@@ -3,11 +3,12 @@ import { groupBy, maxBy, pick, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import { findListRights, type ListRights } from '../../shared/listRights';
-import type { Access, AppType, List, OrganizationResources, OrganizationUser } from '../../shared/records';
+import type { Access, AppType, List, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from '../groupMemberships';
+import { isOwnerRole } from '../sharing/accessRules';
 import type { Tagged } from './types';
 
 export const noResources: OrganizationResources = {
@@ -46,6 +47,16 @@ export const accessesOfWorkspace = ({ accesses }: OrganizationResources, id: num
 
 export const accessesOfList = ({ accesses }: OrganizationResources, id: number) =>
   accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
+
+/** Returns the workspaces and lists of an edition that a user owns, or all that the user owns. */
+export function findOwned(resources: OrganizationResources, userId: number, appType?: AppType): (Workspace | List)[] {
+  const isOwned = (held: readonly Access[]) => held.some((access) => access.userId === userId && isOwnerRole(access.roleId));
+  const owned = [
+    ...resources.workspaces.filter(({ id }) => isOwned(accessesOfWorkspace(resources, id))),
+    ...resources.lists.filter(({ id }) => isOwned(accessesOfList(resources, id))),
+  ];
+  return owned.filter((resource) => !appType || belongsToEdition(resource, appType));
+}
 
 /** Returns the access to a workspace that counts: one's own, else that of the group whose role has the most rights. */
 const findStrongest = (held: readonly Access[]) =>

@@ -35,7 +35,12 @@ export interface OrganizationSettingsService {
   /** Waits for the server, then reloads the resources. */
   save(state: SettingsState, action: ActionParams): Promise<void>;
   /** Rejects if the user cancels. */
-  confirm(textIds: [title: TextId, text: TextId, okButton?: TextId], options?: { values?: object; isDanger?: boolean }): Promise<void>;
+  confirm(
+    textIds: [title: TextId, text: TextId, okButton?: TextId],
+    options?: { values?: object; isDanger?: boolean; furtherText?: string },
+  ): Promise<void>;
+  /** Asks before a user is removed from all workspaces and lists, or from those of an edition. Says who will own what the user owned. */
+  confirmRemoval(state: WithResources, user: OrganizationUser, appType?: AppType): Promise<void>;
   /** Tells the user what has failed, which is the title, and why. The message stays until the next attempt of any change. */
   showError(error: unknown, titleId: TextId): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */

@@ -244,14 +244,7 @@ lazyModule('tavrin.organization.settings').factory(
                   await organizations.acquireUser(target);
                 }),
                 removeUserFromResources: onlyIf(isGuest$, async () => {
-                  await settings.confirm(
-                    [
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TITLE',
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.TEXT',
-                      'ORGANIZATIONS.REMOVE_USER_CONFIRMATION.REMOVE_BUTTON',
-                    ],
-                    aboutUser(),
-                  );
+                  await settings.confirmRemoval(state, user$.getValue());
                   await organizations.removeUserFromResourcesOfAllApps(target);
                   await reload();
                 }),
