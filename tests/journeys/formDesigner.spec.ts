@@ -187,7 +187,10 @@ test('designs and publishes a form with three pages, every control, rules and a 
   await button(topDialog(page), 'Cancel').click();
   await button(page, 'Edit: Travel').click();
   await expect(row(page, 'Delete')).toContainText('A rule of this page depends');
-  await button(topDialog(page), 'Cancel').click();
+  await top(page).getByText('Collect', { exact: true }).click();
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('Collect it\n');
+  await done(page);
 
   await button(page, 'Publish').click();
   await expect(topDialog(page)).toContainText('Only members read the answers.');
@@ -208,12 +211,12 @@ test('designs and publishes a form with three pages, every control, rules and a 
       controls: [
         bound('textInput', 'Object'),
         bound('emailInput', 'Address', { sendConfirmationEmail: true, validEmailDomains: ['harbour.example'] }),
-        bound('multipleChoiceTextInput', 'Travel', { options: [{ value: 'Bring' }, { value: 'Collect' }] }),
+        bound('multipleChoiceTextInput', 'Travel', { options: [{ value: 'Bring' }, { value: 'Collect it' }] }),
         bound('numberInput', 'Distance', { uiType: 'range', min: 1, max: 10 }),
       ],
       conditionalLogic: [
         {
-          filter: { AND: { TERMS: [{ elementId: idOf('Travel'), text: 'Collect' }] } },
+          filter: { AND: { TERMS: [{ elementId: idOf('Travel'), text: 'Collect it' }] } },
           action: { type: 'showControl', targetControlKey: pages[0].controls[3].key },
         },
         {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ELEMENT_CATEGORIES, type ListElement } from '../../../shared/records';
 import { suggestFieldName } from './controlElement';
 import { getCanvasMargin } from './layout';
-import { buildFilter, buildTerm, normalizeBlocks, withElement, withMode, withNumber } from './rules';
+import { buildFilter, buildTerm, normalizeBlocks, renameOptionsInRules, withElement, withMode, withNumber } from './rules';
 
 const [text, number, checkbox] = ['Textfield', 'Number', 'Checkbox'].map(
   (name, index) => ({ id: index + 1, elementcategory: ELEMENT_CATEGORIES.find((category) => category.name === name)?.id }) as ListElement,
@@ -33,6 +33,27 @@ test('a term for another field keeps its mode if possible, and loses the values 
       ],
     },
   });
+});
+
+test('rules on all pages follow the options of a question that were renamed, also if two have changed names', () => {
+  const question = (elementId: number, titles: Record<string, string>) => ({
+    ...{ key: `question ${elementId}`, type: 'multipleChoiceTextInput', elementId },
+    options: Object.entries(titles).map(([key, title]) => ({ key, title, value: title })),
+  });
+  const rules = (...terms: [number, string][]) =>
+    terms.map(([elementId, text], index) => ({
+      ...{ key: `${index}`, action: { type: 'submitForm' as const } },
+      filter: { OR: { TERMS: [{ elementId, text, modus: 'equals' as const }], AND: { TERMS: [{ elementId, text: 'Other' }] } } },
+    }));
+  const page = (key: string, ...terms: [number, string][]) => ({ key, title: key, controls: [], conditionalLogic: rules(...terms) });
+  const colours = question(2, { a: 'Red' });
+  const former = [question(1, { a: 'Red', b: 'Blue', c: 'Green' }), colours];
+  const present = [question(1, { b: 'Red', a: 'Blue' }), colours];
+  const pages = [page('one', [1, 'Red'], [2, 'Red']), page('two', [1, 'Blue'], [1, 'Green'], [1, 'Re'])];
+  expect(renameOptionsInRules(pages, former, present)).toEqual([
+    page('one', [1, 'Blue'], [2, 'Red']),
+    page('two', [1, 'Red'], [1, 'Green'], [1, 'Re']),
+  ]);
 });
 
 test('a new field is named after the first line of the title or the placeholder, up to 50 characters', () => {

@@ -13,6 +13,7 @@ import type { ViewModel } from '../../../workspaces/contracts';
 import type { ControlsDragAndDrop } from './editorPage';
 import { getCanvasMargin } from './layout';
 import { mergeEdit } from './mergeEdit';
+import { renameOptionsInRules } from './rules';
 
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;
@@ -88,8 +89,12 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
 
       const setPages = (pages: readonly FormPage[]) =>
         save({ pages: pages.map((page) => ({ ...page, controls: page.controls.map(({ element: _, ...control }) => control) })) });
-      const modifyPage = (key: string, changes: Partial<FormPage>) =>
-        setPages(pages$.getValue().map((page) => (page.key === key ? { ...page, ...changes } : page)));
+      function modifyPage(key: string, changes: Partial<FormPage>) {
+        const former = pages$.getValue();
+        const pages = former.map((page) => (page.key === key ? { ...page, ...changes } : page));
+        const [before, after] = [former, pages].map((all) => all.flatMap(({ controls }) => controls));
+        setPages(renameOptionsInRules(pages, before, after));
+      }
 
       /** Rules choose pages by their titles, so each new one has the number of its page, or the next that is free. */
       function findUnusedTitle(title: string) {

@@ -1,7 +1,7 @@
 /** Functions with which the editor changes the conditional logic of a page. Each returns a new record. */
 
-import { pick } from 'lodash-es';
-import type { ConditionalLogicBlock, FormControl } from '../../../forms/contracts';
+import { cloneDeepWith, pick } from 'lodash-es';
+import type { ConditionalLogicBlock, FormControl, FormPage } from '../../../forms/contracts';
 import type { FilterOperatorName } from '../../../shared/constants/filters';
 import { filterTermModi } from '../../../shared/constants/filters';
 import {
@@ -12,7 +12,7 @@ import {
   type FilterTree,
   type ListElement,
 } from '../../../shared/records';
-import { lacksFilterValue } from '../../../shared/utils/filters/filterTrees';
+import { getAllFilterTerms, lacksFilterValue } from '../../../shared/utils/filters/filterTrees';
 
 const { CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY, LESS_OR_EQUAL, GREATER_OR_EQUAL } = filterTermModi;
 
@@ -79,3 +79,24 @@ export const normalizeBlocks = (blocks: readonly ConditionalLogicBlock[], elemen
     });
     return { key, action, filter: buildFilter(operatorOf(filter), terms) };
   });
+
+/** Updates the rules of all pages after options of these questions were renamed. Rules name an option by its title. */
+export function renameOptionsInRules(
+  pages: readonly FormPage[],
+  former: readonly FormControl[],
+  present: readonly FormControl[],
+): FormPage[] {
+  function rename(term: FilterTerm): FilterTerm {
+    for (const { key, elementId, options } of former) {
+      const option = elementId === term.elementId && options?.find(({ title }) => title === term.text);
+      const renamed = option && present.find((control) => control.key === key)?.options?.find((other) => other.key === option.key);
+      if (renamed) return { ...term, text: renamed.title };
+    }
+    return term;
+  }
+  const renameIn = ({ filter, ...block }: ConditionalLogicBlock): ConditionalLogicBlock => {
+    const terms = getAllFilterTerms(filter);
+    return { ...block, filter: cloneDeepWith(filter, (part) => (terms.includes(part) ? rename(part) : undefined)) };
+  };
+  return pages.map((page) => (page.conditionalLogic ? { ...page, conditionalLogic: page.conditionalLogic.map(renameIn) } : page));
+}
