@@ -84,7 +84,7 @@ function readTable(source: CsvSource) {
   const rows = data.slice(header.length ? 1 : 0).filter((row) => row.some(Boolean));
   const { settings, timezone } = caller().user!;
   const names = nameColumns(header, count);
-  const types = proposeTypes(rows, names, { settings, timezone }, { firstRow: all[0], delimiter });
+  const types = proposeTypes(rows, names, { settings, timezone }, delimiter);
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
   const texts = filled.filter((index) => types[index] === textColumn || types[index] === codeColumn);

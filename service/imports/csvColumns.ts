@@ -4,7 +4,7 @@ import { currencies } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
-import { type FileSample, findFileFormats } from '../../src/shared/utils/fileFormats';
+import { findFileFormats } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
 import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 import { isFormattedText } from '../../src/shared/utils/texts/htmlToLines';
@@ -122,7 +122,7 @@ export function proposeTypes(
   rows: readonly (readonly string[])[],
   names: readonly string[],
   { settings, timezone }: Reader,
-  file: Pick<FileSample, 'delimiter' | 'firstRow'>,
+  delimiter: string,
 ): ColumnType[] {
   const propose = (formats: Reader['settings']) =>
     names.map((name, index) =>
@@ -133,9 +133,8 @@ export function proposeTypes(
       ),
     );
   const types = propose(settings);
-  const sample = rows.slice(0, SAMPLE);
   const cellsOf = (category: ColumnType['category']) =>
-    types.flatMap((type, index) => (type.category === category ? [sample.flatMap((row) => row[index] || [])] : []));
-  const ofFile = findFileFormats({ ...file, numbers: cellsOf('Number'), dates: cellsOf('Date').flat() }, settings);
-  return isEqual(ofFile, findFileFormats({ firstRow: [], delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
+    rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
+  const ofFile = findFileFormats({ delimiter, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
+  return isEqual(ofFile, findFileFormats({ delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
 }

@@ -143,10 +143,9 @@ const makeController = (listId: number) =>
         const own = ++latestReading;
         const cellsOf = ({ uuid }: ListElement) => rows.flatMap((row) => row[matching$.getValue()[uuid]!] || []);
         const [numbers, dates] = ['Number', 'Date'].map((name) =>
-          elements.filter((element) => categoryNameOf(element) === name).map(cellsOf),
+          elements.filter((element) => categoryNameOf(element) === name).flatMap(cellsOf),
         );
-        const { data = [], delimiter = '' } = parsed$.getValue() ?? {};
-        const formats = findFileFormats({ firstRow: data[0] ?? [], delimiter, numbers, dates: dates.flat() }, settings);
+        const formats = findFileFormats({ delimiter: parsed$.getValue()?.delimiter ?? '', numbers, dates }, settings);
         const readers = elements.map((element) => {
           const index = matching$.getValue()[element.uuid]!;
           return {

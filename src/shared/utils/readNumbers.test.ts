@@ -10,6 +10,8 @@ test.each<[string[], number, number]>([
   [['1.234', '2.5'], DECIMAL_COMMA, DECIMAL_POINT],
   [['0.923', '1.087'], DECIMAL_COMMA, DECIMAL_POINT],
   [['1.234', 'soon'], DECIMAL_COMMA, DECIMAL_COMMA],
+  [['1,250', 'paid 15.03', 'ca. 3.5', '3.5 open'], DECIMAL_COMMA, DECIMAL_COMMA],
+  [['1.250 kg', '7,5 kg'], DECIMAL_POINT, DECIMAL_COMMA],
 ])('a column of numbers like %j has one decimal format', (texts, own, format) => expect(findDecimalFormat(texts, own)).toBe(format));
 
 test('a number is never cut, and loses its unit only if all numbers of the column have the same', () => {

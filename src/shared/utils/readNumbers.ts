@@ -9,13 +9,22 @@ const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
 type NumberElement = { elementData?: Partial<ListElement['elementData']> | null };
 
 /** Splits a text such as "€ -12.50" or "12 kg" into its digits with their sign, and what stands in front of them and behind. */
-export function splitNumber(text: string) {
+function splitNumber(text: string) {
   // web pages write the minus as a character of its own, and Japanese amounts often end with 円 instead of beginning with ¥
   const plain = toHalfWidth(text).replace('\u2212', '-').replace('円', '¥');
   const [, before, digits, after] = /^([^\d.,]*)([\d\s.,'’]*)(.*)$/s.exec(plain)!;
   const sign = /[+-]/.exec(before)?.[0] ?? '';
   return { digits: sign + digits.trim(), before: before.replace(sign, '').trim(), after: after.trim() };
 }
+
+/** Returns how people write a currency, for example "€", "EUR", "Euro" and "euros", or "Skr" and "kr". */
+function currencyNamesOf(symbol: string): string[] {
+  const { code, name } = currencies.find((currency) => currency.symbol === symbol) ?? {};
+  const word = name?.split(' ').at(-1);
+  const names = [symbol, symbol.replace(/^[A-Z]+(?=[$¥]|kr$)/i, ''), ...(code ? [code, `${word}`, `${word}s`] : [])];
+  return names.map((one) => one.toLowerCase());
+}
+const currencyNames = new Set(currencies.flatMap(({ symbol }) => currencyNamesOf(symbol)));
 
 /** The only units that are left out without a question, because they do not change the number. */
 const measures = ['kg', 'g', 'm', 'm²', 'm2', 'km', 'l', 'h', '°C'];
@@ -27,13 +36,6 @@ export function findUnit(texts: readonly string[]): string {
   return measures.includes(unit) && texts.every((text) => splitNumber(text).after === unit || !isNumber(text)) ? unit : '';
 }
 
-/** Returns how people write a currency, for example "€", "EUR", "Euro" and "euros", or "Skr" and "kr". */
-function currencyNamesOf(symbol: string): string[] {
-  const { code, name } = currencies.find((currency) => currency.symbol === symbol) ?? {};
-  const word = name?.split(' ').at(-1);
-  return [symbol, symbol.replace(/^[A-Z]+(?=[$¥]|kr$)/i, ''), ...(code ? [code, `${word}`, `${word}s`] : [])];
-}
-
 /**
  * Returns the digits of a number, which may stand beside a percent sign, the unit of its column, or the field's currency. "10k", "50 ct" and
  * "100 USD" in a field for euros are other numbers than their digits.
@@ -41,25 +43,26 @@ function currencyNamesOf(symbol: string): string[] {
 function getDigits(text: string, { elementData }: NumberElement, unit = ''): string | undefined {
   const { digits, before, after } = splitNumber(text);
   const symbol = elementData?.currencyFormat?.symbol;
-  const isCurrency = (sign: string) =>
-    symbol ? currencyNamesOf(symbol).some((name) => name.toLowerCase() === sign.toLowerCase()) : /^[$€£¥]$/.test(sign);
+  const isCurrency = (sign: string) => (symbol ? currencyNamesOf(symbol).includes(sign.toLowerCase()) : /^[$€£¥]$/.test(sign));
   const isHarmless = (!before || isCurrency(before)) && (!after || after === '%' || after === unit || isCurrency(after));
   return isHarmless ? digits : undefined;
 }
 
-/** Returns the decimal format in which more of these numbers are valid, or undefined if both are equally likely. */
-export function findCertainFormat(texts: readonly string[]): number | undefined {
+/**
+ * Returns the decimal format of a column of numbers: the given one, unless more of them are only valid in the other. So "1.234" beside
+ * "1.234,50" is the same number for all users. Remarks such as "paid 04.12" do not count.
+ */
+export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown): number {
+  const isUnit = (sign: string) => !sign || sign === '%' || measures.includes(sign) || currencyNames.has(sign.toLowerCase());
   let balance = 0;
   for (const text of texts) {
-    const { digits } = splitNumber(text);
+    const { digits, before, after } = splitNumber(text);
+    if (!isUnit(before) || !isUnit(after)) continue;
     balance += Number(readNumberIn(DECIMAL_COMMA, digits) !== undefined) - Number(readNumberIn(DECIMAL_POINT, digits) !== undefined);
   }
-  return balance === 0 ? undefined : balance > 0 ? DECIMAL_COMMA : DECIMAL_POINT;
+  if (balance === 0) return Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
+  return balance > 0 ? DECIMAL_COMMA : DECIMAL_POINT;
 }
-
-/** Returns the decimal format of a column of numbers. So "1.234" beside "1.234,50" is the same number for all users. */
-export const findDecimalFormat = (texts: readonly string[], decimalFormat: unknown): number =>
-  findCertainFormat(texts) ?? (Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT);
 
 /** Reads a number of a column with this unit. Does not cut decimals for a field of whole numbers, so they are not valid there. */
 export function readWrittenNumber(text: string, format: number, element: NumberElement, unit?: string): number | undefined {
