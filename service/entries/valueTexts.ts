@@ -65,7 +65,7 @@ export function makeValueTexts({ list, dateFormat, withTimezone = false, withMar
         decimalFormat,
         listElement: element,
         language: userSettings.language,
-        withAllDecimals: isExact,
+        isForFile: isExact,
       });
     switch (categoryOf(element).name) {
       case 'Textfield':

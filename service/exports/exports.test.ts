@@ -135,7 +135,7 @@ it("writes the files of visitors in their formats, and in the time zone of the l
   const visitor = makeVisitor(service);
   await publish(ada, talks, 'readOnlyListUser', visitor);
   const read = (format: string) => ask(visitor, 'GET', `${talks.path}/${format}`, undefined, { 'accept-language': 'de' });
-  expect((await read('export?exportFormat=csv&delimiter=;')).string).toContain(';02.07.2026 00:30;1.234,50;');
+  expect((await read('export?exportFormat=csv&delimiter=;')).string).toContain(';02.07.2026 00:30;1234,50;');
   expect((await read('simple-export')).plain).toContain('Begins: 02.07.2026 00:30\n  Fee: 1.234,50');
 });
 

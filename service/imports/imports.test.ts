@@ -124,6 +124,29 @@ it.each([
   await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
 });
 
+it('numbers of a CSV file from one country are read in another', async () => {
+  const number = (name: string, format: string) => ({
+    name,
+    elementcategory: categoryIdOf('Number'),
+    elementData: { format: { name: format } },
+  });
+  const list = await makeList(ada, [number('Count', 'integer'), number('Weight', 'decimal')]);
+  const [count, weight] = ['Count', 'Weight'].map((name) => `${list.byName[name].uuid}_number`);
+  await list.add('Flour', { [count]: 1250, [weight]: 1.375 });
+  await list.add('Salt', { [count]: 64000, [weight]: 12.125 });
+  for (const [from, to] of [Object.values(decimalFormats), Object.values(decimalFormats).reverse()]) {
+    await ask(ada, 'PUT', 'users/me/settings', { language: 'en', decimalFormat: from });
+    const { string } = await ask(ada, 'GET', `${list.path}/export?exportFormat=csv&delimiter=;`);
+    await ask(ada, 'PUT', 'users/me/settings', { decimalFormat: to });
+    const rows = await rowsOf(await importCsv(string), ['Count', 'number'], ['Weight', 'number']);
+    expect(rows.sort()).toEqual([
+      [1250, 1.375],
+      [64000, 12.125],
+    ]);
+  }
+  await ask(ada, 'PUT', 'users/me/settings', { decimalFormat: null });
+});
+
 it('a CSV file has formatted texts with their formatting, which an import keeps, or with their lines', async () => {
   const list = await makeList(ada, [{ name: 'Notes', elementcategory: categoryIdOf('Textfield') }]);
   const notes = list.byName.Notes.uuid;

@@ -91,7 +91,7 @@ test('the CSV export of a list can be imported with the same values', async ({ p
   const exported = await exportCsv();
   const valuesOf = (csv: string) =>
     Papa.parse<Record<string, string>>(csv, { header: true }).data.map(({ Title, Price, Delivery }) => [Title, Price, Delivery]);
-  expect(valuesOf(exported)[0]).toEqual(['Poster; "large",\nblue', '1,240.00', '10/30/2026']);
+  expect(valuesOf(exported)[0]).toEqual(['Poster; "large",\nblue', '1240.00', '10/30/2026']);
 
   await page.goto('/');
   await showImporters(page);

@@ -16,14 +16,17 @@ export function setLanguageOfNumbers(language: string): void {
 export const getLocaleForDecimalFormat = (decimalFormat: unknown, language = pageLanguage): string =>
   decimalFormat === decimalFormats.DECIMAL_COMMA ? (localesWithBlanks[language.slice(0, 2)] ?? 'de-DE') : 'en-GB';
 
+/** As many as the format allows. */
+const ALL_DECIMALS = 20;
+
 // cached, because creating a formatter takes a hundred times as long as using it
 const formatters = new Map<string, Intl.NumberFormat>();
-function getFormatter(locale: string, minimumFractionDigits: number, maximumFractionDigits = 2): Intl.NumberFormat {
-  const key = `${locale}${minimumFractionDigits}-${maximumFractionDigits}`;
+function getFormatter(locale: string, minimumFractionDigits: number, isForFile = false): Intl.NumberFormat {
+  const key = `${locale}${minimumFractionDigits}${isForFile}`;
   let formatter = formatters.get(key);
   // without a minus before zeros
-  const options = { minimumFractionDigits, maximumFractionDigits, signDisplay: 'negative' } as const;
-  if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, options)));
+  const options = { minimumFractionDigits, maximumFractionDigits: isForFile ? ALL_DECIMALS : 2, signDisplay: 'negative' } as const;
+  if (!formatter) formatters.set(key, (formatter = new Intl.NumberFormat(locale, { ...options, useGrouping: !isForFile })));
   return formatter;
 }
 
@@ -36,19 +39,19 @@ const textParameters = {
   number: { type: ['number', 'string', 'null', 'NaN'], default: null },
   listElement: typed<NumberElement>('object'),
   language: { type: ['string', 'undefined'] },
-  withAllDecimals: { type: 'boolean', default: false },
+  isForFile: { type: 'boolean', default: false },
 } as const;
 
-/** As many as the format allows. */
-const ALL_DECIMALS = 20;
-
-/** Formats a number for display, with two decimals, or all for a file. Returns an empty text if there is no number. */
+/**
+ * Formats a number for display, with two decimals. In a file, which people with other formats may read, it has all decimals and no
+ * separators of groups. Returns an empty text if there is no number.
+ */
 export function getFormattedNumberText(parameters: {
   decimalFormat: number;
   number?: number | string | null;
   listElement: NumberElement;
   language?: string;
-  withAllDecimals?: boolean;
+  isForFile?: boolean;
 }): string {
   let valid: ValidatedParameters<typeof textParameters>;
   try {
@@ -62,7 +65,11 @@ export function getFormattedNumberText(parameters: {
 
   const { format, currencyFormat } = valid.listElement.elementData ?? {};
   const locale = getLocaleForDecimalFormat(valid.decimalFormat, valid.language);
-  const text = getFormatter(locale, format?.name === 'integer' ? 0 : 2, valid.withAllDecimals ? ALL_DECIMALS : 2).format(number);
+  // in a file, eleven digits without decimals look like a phone number
+  const isWhole = format?.name === 'integer' && !(valid.isForFile && Math.abs(number) >= 1e10);
+  const shown = getFormatter(locale, isWhole ? 0 : 2, valid.isForFile).format(number);
+  // where people write a decimal comma, "1.375" is 1375, and "1.3750" is not
+  const text = valid.isForFile ? shown.replace(/^-?[1-9]\d{0,2}[.,]\d{3}$/, '$&0') : shown;
   return format?.name === 'currency' && currencyFormat?.symbol ? `${currencyFormat.symbol} ${text}` : text;
 }
 

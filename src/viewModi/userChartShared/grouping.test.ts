@@ -113,7 +113,7 @@ test('the CSV table uses the decimal format of the user, and only escapes formul
       'de-DE',
     );
   expect(build([]).data).toEqual([['x', '', '0', '0']]);
-  expect(build(entries).data[0]).toEqual(['x', '', '3', '1.235,5', '1', '1', '1', '1.234,5', '1', '0']);
+  expect(build(entries).data[0]).toEqual(['x', '', '3', '1235,5', '1', '1', '1', '1234,5', '1', '0']);
   expect(['=1+1', '-2+3', '@a', '-1.234,5', '-2.5h', '-'].filter((cell) => formulaStart.test(cell))).toEqual(['=1+1', '-2+3', '@a']);
 });
 

@@ -12,7 +12,7 @@ export interface BarChartExport {
 /** Returns a row for all entries, followed by the groups depth first. Each row has its count and workload, in total and by colour group. */
 export function buildBarChartTable(chart: BarChartExport, translate: Translate, locale: string) {
   const { getGroups, groupsWithSubgroups, virtualEntries, dataForAllEntries, selectedGroupByOptions: levels } = chart;
-  const formatter = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });
+  const formatter = new Intl.NumberFormat(locale, { maximumFractionDigits: 2, useGrouping: false });
   const format = (value = 0) => (Number.isFinite(value) ? formatter.format(value) : '0');
   const [entriesName, workloadName] = [translate('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'), translate('WORKLOAD')];
   const colorGroups = getGroups({ entries: virtualEntries });
