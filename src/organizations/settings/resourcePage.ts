@@ -10,7 +10,7 @@ import type { TextId } from '../../shared/textIds';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
 import { isOwnerRole } from '../sharing/accessRules';
 import { handled } from './pageHelpers';
-import { accessesOfList, accessesOfWorkspace, noResources } from './resourceRules';
+import { accessesOfList, accessesOfWorkspace, findReachedByUser, noResources } from './resourceRules';
 import type { SettingsState } from './types';
 
 const PAGE_SIZE = 10;
@@ -126,6 +126,15 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         ),
       );
 
+      /** Names the role that a group still gives to a person who is removed from the workspace. */
+      function describeRemaining({ name, access }: Holder): string {
+        if (isList || !access.userId) return '';
+        const accesses = resources$.getValue().accesses.filter(({ uuid }) => uuid !== access.uuid);
+        const { workspaces } = findReachedByUser({ ...resources$.getValue(), accesses }, access.userId);
+        const role = settings.getRoleTitle(workspaces.find((workspace) => workspace.id === id)?.roleId);
+        return role && $translate.instant('SHARE_DIALOG.MEMBER_KEEPS_ROLE_OF_GROUP', { user: name, role });
+      }
+
       expose($scope, {
         texts,
         resource$,
@@ -144,9 +153,14 @@ const describePage = (kind: Kind, id: number, state: SettingsState) => ({
         canRemove$: may('deprecateOrganizationResourceAccess'),
         canDeprecate$: may('deprecateOrganizationResource'),
         getListPage: (listId: number) => OrganizationListResourceDialog({ ...state, listId }),
-        removeAccess: handled(async ({ name, access, isOwner }: Holder) => {
+        removeAccess: handled(async (holder: Holder) => {
+          const { name, access, isOwner } = holder;
           if (isOwner) return;
-          await settings.confirm([texts.removalTitle, texts.removal, 'BUTTONS.REMOVE'], { values: { user: name }, isDanger: true });
+          await settings.confirm([texts.removalTitle, texts.removal, 'BUTTONS.REMOVE'], {
+            values: { user: name },
+            isDanger: true,
+            furtherText: describeRemaining(holder),
+          });
           await settings.save(state, accessesModel.delete({ uuid: access.uuid }));
         }),
         getOwnerChoice: () =>
