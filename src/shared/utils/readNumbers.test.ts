@@ -14,25 +14,25 @@ test.each<[string[], number, number]>([
   [['1.250 kg', '7,5 kg'], DECIMAL_POINT, DECIMAL_COMMA],
 ])('a column of numbers like %j has one decimal format', (texts, own, format) => expect(findDecimalFormat(texts, own)).toBe(format));
 
-test('a number is never cut, and loses its unit only if all numbers of the column have the same', () => {
-  const read = (texts: string[], element = {}) =>
-    texts.map((text) => readWrittenNumber(text, findDecimalFormat(texts, DECIMAL_POINT), element, findUnit(texts)));
-  expect(read(["1'234.50", '1.5E+3', '-7 %', '12 kg', '10:30', '1-2', ''])).toEqual([
-    1234.5,
-    1500,
-    -7,
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-  ]);
-  expect(read(['12 m2', '3.5 m2', 'none'])).toEqual([12, 3.5, undefined]);
-  expect([read(['12 kg', '500 g']), read(['10k', '25k']), read(['5h30', '3 h'])].flat()).toEqual(Array(6).fill(undefined));
-  expect(read(['8.9', '8.0'], wholeNumbers)).toEqual([undefined, 8]);
+const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } };
+
+test.each<[string, (number | undefined)[], object?]>([
+  ["1'234.50; 1.5E+3; -7 %; 12 kg; 10:30; 1-2; ", [1234.5, 1500, -7, undefined, undefined, undefined, undefined]],
+  ['12 m2; 3.5 m2; paid 15.03; none', [12, 3.5, undefined, undefined]],
+  ['7.5 h; 45 min; 7:30; 5h30', [7.5, undefined, undefined, undefined]],
+  ['12 kg; 500 g', [undefined, undefined]],
+  ['10k; 25k', [undefined, undefined]],
+  ['12,50 EUR; € 1.250; 8 Euro; 0; paid 15.03', [12.5, 1250, 8, 0, undefined]],
+  ['12.50 EUR; $5; 7', [undefined, undefined, 7]],
+  ['$5; 12.50 USD', [undefined, undefined], euros],
+  ['8.9; 8.0', [undefined, 8], wholeNumbers],
+])('a column of "%s" is read as %j: without its unit, but no number is cut', (column, numbers, element = {}) => {
+  const texts = column.split('; ');
+  const format = findDecimalFormat(texts, DECIMAL_POINT);
+  expect(texts.map((text) => readWrittenNumber(text, format, element, findUnit(texts)))).toEqual(numbers);
 });
 
 test('a number is read as it is typed or pasted, beside a percent sign or the currency of the field', () => {
-  const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } };
   const kronor = { elementData: { currencyFormat: { symbol: 'Skr' } } };
   const cases: [string, number | null | undefined, object?][] = [
     ['25 900,00', 25900],

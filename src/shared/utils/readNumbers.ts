@@ -1,4 +1,5 @@
 /** Reads numbers that were typed, pasted, imported or converted. */
+import { uniq } from 'lodash-es';
 import { currencies, decimalFormats } from '../constants/formats';
 import type { ListElement } from '../records';
 import { getDecimalPattern, parseNumberFromInput, readNumberIn } from './numbers';
@@ -24,41 +25,59 @@ function currencyNamesOf(symbol: string): string[] {
   const names = [symbol, symbol.replace(/^[A-Z]+(?=[$¥]|kr$)/i, ''), ...(code ? [code, `${word}`, `${word}s`] : [])];
   return names.map((one) => one.toLowerCase());
 }
-const currencyNames = new Set(currencies.flatMap(({ symbol }) => currencyNamesOf(symbol)));
+
+/** The symbol by each name. Of several currencies with the same name, such as "$", the first counts. */
+const symbols = new Map(currencies.toReversed().flatMap(({ symbol }) => currencyNamesOf(symbol).map((name) => [name, symbol])));
+const findSymbol = (sign: string) => symbols.get(sign.toLowerCase());
 
 /** The only units that are left out without a question, because they do not change the number. */
 const measures = ['kg', 'g', 'm', 'm²', 'm2', 'km', 'l', 'h', '°C'];
 
-/** Returns the measure that stands behind all numbers of a column, or an empty text. */
+const units = new Set(['', '%', ...measures, ...symbols.values()]);
+
+/**
+ * Returns what stands beside a number: a measure, "%", the symbol of a currency, or nothing. Returns undefined for remarks such as
+ * "paid 04.12", and for "10k", "45 min" and "7:30", which are other numbers than their digits.
+ */
+function unitOf({ digits, before, after }: ReturnType<typeof splitNumber>): string | undefined {
+  const [unit, other] = [after || before, before || after].map((sign) => findSymbol(sign) ?? sign);
+  return unit === other && units.has(unit) && /\d/.test(digits) ? unit : undefined;
+}
+
+/** Returns the measure that stands beside all numbers of a column, or its only currency, or an empty text. */
 export function findUnit(texts: readonly string[]): string {
-  const isNumber = (text: string) => /\d/.test(splitNumber(text).digits);
-  const unit = splitNumber(texts.find(isNumber) ?? '').after;
-  return measures.includes(unit) && texts.every((text) => splitNumber(text).after === unit || !isNumber(text)) ? unit : '';
+  const all = uniq(texts.map((text) => unitOf(splitNumber(text)))).filter((unit) => unit !== undefined);
+  const [unit = '', ...others] = all.length > 1 ? all.filter(findSymbol) : all;
+  return others.length ? '' : unit;
 }
 
 /**
  * Returns the digits of a number, which may stand beside a percent sign, the unit of its column, or the field's currency. "10k", "50 ct" and
  * "100 USD" in a field for euros are other numbers than their digits.
  */
-function getDigits(text: string, { elementData }: NumberElement, unit = ''): string | undefined {
+function getDigits(text: string, { elementData }: NumberElement, unit?: string): string | undefined {
   const { digits, before, after } = splitNumber(text);
   const symbol = elementData?.currencyFormat?.symbol;
-  const isCurrency = (sign: string) => (symbol ? currencyNamesOf(symbol).includes(sign.toLowerCase()) : /^[$€£¥]$/.test(sign));
-  const isHarmless = (!before || isCurrency(before)) && (!after || after === '%' || after === unit || isCurrency(after));
+  function isCurrency(sign: string) {
+    if (symbol) return currencyNamesOf(symbol).includes(sign.toLowerCase());
+    return unit === undefined ? /^[$€£¥]$/.test(sign) : findSymbol(sign) === unit;
+  }
+  const isMeasure = measures.includes(after) && after === unit;
+  const isHarmless = (!before || isCurrency(before)) && (!after || after === '%' || isMeasure || isCurrency(after));
   return isHarmless ? digits : undefined;
 }
 
 /**
  * Returns the decimal format of a column of numbers: the given one, unless more of them are only valid in the other. So "1.234" beside
- * "1.234,50" is the same number for all users. Remarks such as "paid 04.12" do not count.
+ * "1.234,50" is the same number for all users.
  */
 export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown): number {
-  const isUnit = (sign: string) => !sign || sign === '%' || measures.includes(sign) || currencyNames.has(sign.toLowerCase());
   let balance = 0;
   for (const text of texts) {
-    const { digits, before, after } = splitNumber(text);
-    if (!isUnit(before) || !isUnit(after)) continue;
-    balance += Number(readNumberIn(DECIMAL_COMMA, digits) !== undefined) - Number(readNumberIn(DECIMAL_POINT, digits) !== undefined);
+    const number = splitNumber(text);
+    if (unitOf(number) === undefined) continue;
+    const isValidIn = (format: number) => Number(readNumberIn(format, number.digits) !== undefined);
+    balance += isValidIn(DECIMAL_COMMA) - isValidIn(DECIMAL_POINT);
   }
   if (balance === 0) return Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
   return balance > 0 ? DECIMAL_COMMA : DECIMAL_POINT;
