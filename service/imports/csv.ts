@@ -88,7 +88,10 @@ function readTable(source: CsvSource) {
   // titles are texts: if there is no text column, the first column with values becomes one
   const filled = [...names.keys()].filter((index) => rows.some((row) => row[index]?.trim()));
   const texts = filled.filter((index) => types[index] === textColumn || types[index] === codeColumn);
-  const hasNames = (index: number) => types[index] === textColumn && rows.every((row) => row[index]?.trim());
+  const countIn = (index: number) => new Set(rows.flatMap((row) => row[index]?.trim() || [])).size;
+  // "EUR" or "paid" is no title: names are in all rows, and almost as different as the codes
+  const hasNames = (index: number) =>
+    types[index] === textColumn && rows.every((row) => row[index]?.trim()) && countIn(index) >= 0.7 * countIn(texts[0]);
   const primary = (types[texts[0]] === codeColumn ? texts.find(hasNames) : undefined) ?? texts[0] ?? filled[0] ?? 0;
   types[primary] = titleColumn;
   return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };

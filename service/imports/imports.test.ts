@@ -192,6 +192,8 @@ it('the title is the first column with texts, or else with any values', async ()
   expect(await titlesOf(',Price,Article\n,5,Soap\n,7,Poster')).toEqual(['Soap', 'Poster']);
   expect(await titlesOf(',Price,Count\n,5,1\n,7,2')).toEqual(['5', '7']);
   expect(await titlesOf('PLZ,Notes,Town\n01067,,Dresden\n50667,old,Cologne')).toEqual(['Dresden', 'Cologne']);
+  expect(await titlesOf('Order,Currency\n0001,EUR\n0002,EUR\n0003,USD')).toEqual(['0001', '0002', '0003']);
+  expect((await titlesOf('PLZ,Town\n10115,Berlin\n10117,Berlin\n50667,Cologne\n80331,Munich')).join()).toBe('Berlin,Berlin,Cologne,Munich');
   expect(await titlesOf('EAN,Notes\n4006381333931,\n4006381333948,sold out')).toEqual(['4006381333931', '4006381333948']);
 });
 
