@@ -1171,27 +1171,52 @@ for (const [name, editor] of Object.entries(changedOffline))
     await expect(page.getByText('two by Ben').first()).toBeVisible();
   });
 
-test('a double click selects the word of the first click, and a triple click its paragraph', async ({ page, service }) => {
+test('a double click selects the word of the first click, or places the caret beside the line, and a triple click selects the paragraph', async ({
+  page,
+  service,
+}) => {
   const user = await signUp(service);
   const list = await makeList(user);
   const { uuid } = await makeField(user, list, 'Notes', 'Textfield');
-  await storeInEntry(user, list, `${uuid}_text`, 'html', ['Ask Tom', 'keys today', 'Friday']);
+  const stored = await storeInEntry(user, list, `${uuid}_text`, 'html', ['Ask Tom', 'keys today', 'Friday']);
   await openAs(page, user, list.path);
   await titles(page).first().click();
   const getSelected = () => page.evaluate(() => String(getSelection()));
   // the toolbar of the editor moves the text down
-  const line = field(page, 'Notes').locator('.tavrin-control-textfield__preview').getByText('keys today');
+  const preview = field(page, 'Notes').locator('.tavrin-control-textfield__preview');
+  const line = preview.getByText('keys today');
   const position = { x: 8, y: 8 };
   await line.dblclick({ position });
   await expect.poll(getSelected).toBe('keys');
   await page.keyboard.press('Control+Enter');
   await line.click({ clickCount: 3, position });
   await expect.poll(getSelected).toBe('keys today');
+  await page.keyboard.press('Control+Enter');
+
+  const editor = field(page, 'Notes').locator('[contenteditable="true"]');
+  const beside = { x: 120, y: 8 };
+  await line.dblclick({ position: beside });
+  await expect(editor).toBeFocused();
+  await page.keyboard.type(' at noon');
+  await page.keyboard.press('Control+Enter');
+  // below the text
+  const { x, y, height } = (await preview.boundingBox())!;
+  await page.mouse.dblclick(x + 20, y + height + 3);
+  await expect(editor).toBeFocused();
+  await page.keyboard.type(' or later');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(stored.read).toEqual(['Ask Tom', 'keys today at noon', 'Friday or later']);
 
   // the editor of a block shows the source of its text
   const notebook = await makeNotebook(user);
   const path = await notebook.addPage('Harbour', ['meet **Ada** on **Monday**']);
   await openEdition(page, service, user, 'quillory', path);
-  await outline(page).getByText('Monday', { exact: true }).dblclick();
+  const word = outline(page).getByText('Monday', { exact: true });
+  await word.dblclick();
   await expect.poll(getSelected).toBe('Monday');
+  await page.keyboard.press('Escape');
+  const { width } = (await word.boundingBox())!;
+  await word.dblclick({ position: { x: width + 60, y: 8 }, force: true });
+  await page.keyboard.type(' at noon');
+  await expect(block.find(page)).toHaveText('meet **Ada** on **Monday** at noon');
 });

@@ -129,8 +129,14 @@ test('leaving a page with unsaved text needs a confirmation', async ({ page, ser
   const wiki = await makeWiki(ada);
   await openAs(page, ada, wiki.path);
   await navigation(page).getByText('Tours').click();
+  const text = body(page).getByText('At noon');
+  await text.dblclick();
+  await expect(editor(page)).toBeFocused();
+  await page.keyboard.type(' on weekdays');
+  await expect(editor(page), 'a double click beside the words selects none of them').toHaveText('At noon on weekdays');
+  await page.getByRole('button', { name: 'Discard' }).click();
   // the toolbar of the editor moves the text between the two clicks
-  await body(page).getByText('At noon').dblclick();
+  await text.dblclick({ position: { x: 35, y: 10 } });
   await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('noon');
   await page.keyboard.type('one');
   await page.getByRole('button', { name: 'Discard' }).click();

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { findPlace, readPlace } from './caretPlace';
+import { expect, onTestFinished, test } from 'vitest';
+import { findPlace, isOnText, readPlace } from './caretPlace';
 
 test.each([
   ['the second "one"', 'one two one|', '**one** two\none|'],
@@ -15,4 +15,28 @@ test.each([
   const place = readPlace(clicked.replace('|', ''), clicked.indexOf('|'));
   const source = expected.replace('|', '');
   expect(findPlace(source, place)).toBe(expected.indexOf('|'));
+});
+
+test('tells clicks on a line of text from those beside and below it', () => {
+  const text = document.createElement('div');
+  Object.assign(text.style, {
+    position: 'fixed',
+    inset: '20px auto auto 20px',
+    width: '300px',
+    font: '16px/20px monospace',
+    whiteSpace: 'pre',
+  });
+  text.textContent = 'one two\n\nthree';
+  document.body.append(text);
+  onTestFinished(() => text.remove());
+  const isOn = ([x, y]: number[]) => isOnText({ clientX: 20 + x, clientY: 20 + y });
+  const [word, edgeOfLine, beside, emptyLine, below] = [
+    [2, 10],
+    [20, 1],
+    [90, 10],
+    [2, 30],
+    [20, 70],
+  ];
+  expect([word, edgeOfLine].map(isOn)).toEqual([true, true]);
+  expect([beside, emptyLine, below].map(isOn)).toEqual([false, false, false]);
 });

@@ -18,6 +18,9 @@ export interface CaretPlace {
 /** Number of words that tell a place from others. */
 const longestContext = 8;
 
+/** Maximum distance in pixels between the letters of a line and the edge of that line. */
+const spaceAroundLine = 3;
+
 const findWords = (text: string) => [...text.matchAll(/[\p{L}\p{N}]+/gu)];
 
 /** Undefined if the text has no words. */
@@ -68,12 +71,31 @@ function readNodes(root: Element) {
   return { nodes, text: nodes.map(({ data }) => data).join('\n') };
 }
 
-/** Returns the place in the text of an element that the user has clicked. */
-export function clickedPlace(root: Element, { clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): CaretPlace | undefined {
+type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
+function findCaret({ clientX, clientY }: Point): [node: Node | undefined, offset: number] {
   // older versions of Safari only have the second function
   const caret = document.caretPositionFromPoint?.(clientX, clientY);
   const range = caret ? undefined : document.caretRangeFromPoint?.(clientX, clientY);
-  const [node, offset] = caret ? [caret.offsetNode, caret.offset] : [range?.startContainer, range?.startOffset ?? 0];
+  return caret ? [caret.offsetNode, caret.offset] : [range?.startContainer, range?.startOffset ?? 0];
+}
+
+/** Returns whether the user has clicked a line of text, and not the blank beside or below it, from where the caret goes to that line too. */
+export function isOnText(point: Point): boolean {
+  const [node, offset] = findCaret(point);
+  if (!(node instanceof Text)) return false;
+  const letters = document.createRange();
+  letters.setStart(node, Math.max(0, offset - 1));
+  letters.setEnd(node, Math.min(node.length, offset + 1));
+  return [...letters.getClientRects()].some(
+    ({ left, right, top, bottom }) =>
+      left <= point.clientX && point.clientX < right && top - spaceAroundLine <= point.clientY && point.clientY < bottom + spaceAroundLine,
+  );
+}
+
+/** Returns the place in the text of an element that the user has clicked. */
+export function clickedPlace(root: Element, point: Point): CaretPlace | undefined {
+  const [node, offset] = findCaret(point);
   const { nodes, text } = readNodes(root);
   const index = nodes.indexOf(node as Text);
   return index < 0

@@ -37,9 +37,9 @@ function selectParagraph(selection: Selection, input: HTMLElement) {
 /**
  * Call this when a click opens an editor that places the caret where the user has clicked. The editor shows the text in another place
  * or form, so the browser would select another word on a double click. This selects the word of the first click instead, and its paragraph
- * on a triple click.
+ * on a triple click. If the first click was not on a line of text (`isOnText`), a double click leaves the caret where it is.
  */
-export function selectOnFurtherClicks(findInput: () => HTMLElement | null | undefined) {
+export function selectOnFurtherClicks(wasOnText: boolean, findInput: () => HTMLElement | null | undefined) {
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
   let timer = setTimeout(() => ended.abort(), longestPause);
@@ -61,7 +61,7 @@ export function selectOnFurtherClicks(findInput: () => HTMLElement | null | unde
     if (event.type !== 'click') return;
     clearTimeout(timer);
     timer = setTimeout(() => ended.abort(), longestPause);
-    if (select(event.detail)) return;
+    if ((event.detail === 2 && !wasOnText) || select(event.detail)) return;
     // the editor is still loading, and places the caret when it gets the focus
     const waiting = new AbortController();
     const { signal } = waiting;

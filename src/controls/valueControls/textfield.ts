@@ -5,7 +5,7 @@ import { holdKeysForDialog, onMessage } from '../../binding/keys/dialogKeys';
 import { holdKeysDuring, takeHeldText } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
+import { type CaretPlace, clickedPlace, isOnText } from '../../binding/texts/caretPlace';
 import { selectOnFurtherClicks } from '../../binding/texts/furtherClicks';
 import { isTextField } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
@@ -159,17 +159,17 @@ lazyModule('tavrin.controls.values').directive(
         /** Shows the changes of others in the large window, while the text is edited there. */
         let showInDialog: typeof showMerged | undefined;
 
+        const findInput = () => element[0].querySelector<HTMLElement>('[contenteditable="true"]');
         let clicked: CaretPlace | undefined;
         // the click replaces the shown text by the editor
         element[0].addEventListener(
           'click',
           (event) => {
+            if (control.controlMode$.getValue() === ControlModi.EDIT) return;
             const shown = element[0].querySelector('.tavrin-control-textfield__preview');
-            if (!shown) return;
-            clicked = clickedPlace(shown, event);
-            const target = event.target as Element;
-            const opensEditor = control.canEdit$.getValue() && shown.contains(target) && !target.closest('a');
-            if (opensEditor) selectOnFurtherClicks(() => element[0].querySelector<HTMLElement>('[contenteditable="true"]'));
+            clicked = shown ? clickedPlace(shown, event) : undefined;
+            const opensEditor = control.canEdit$.getValue() && !(event.target as Element).closest('a, button, [action]');
+            if (opensEditor) selectOnFurtherClicks(isOnText(event), findInput);
           },
           { capture: true },
         );

@@ -4,7 +4,7 @@ import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { type CaretPlace, clickedPlace } from '../../binding/texts/caretPlace';
+import { type CaretPlace, clickedPlace, isOnText } from '../../binding/texts/caretPlace';
 import { selectOnFurtherClicks } from '../../binding/texts/furtherClicks';
 import { getFocused } from '../../binding/utils/focus';
 import { connectTextApi } from '../../binding/utils/textApi';
@@ -288,9 +288,11 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       const isSelecting = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
       if (isSelecting || event.isDefaultPrevented() || (event.target as Element).closest('a')) return;
       const shown = (event.currentTarget as Element).querySelector('.tavrin-rich-text');
-      clicked = shown ? clickedPlace(shown, event.originalEvent as MouseEvent) : undefined;
+      const click = event.originalEvent as MouseEvent;
+      clicked = shown ? clickedPlace(shown, click) : undefined;
+      const wasOnText = isOnText(click);
       edit();
-      if (isEditing()) selectOnFurtherClicks(findInput);
+      if (isEditing()) selectOnFurtherClicks(wasOnText, findInput);
     },
   };
 }

@@ -1,4 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
+import { isOnText } from '../../../binding/texts/caretPlace';
 import { selectOnFurtherClicks } from '../../../binding/texts/furtherClicks';
 import { jQuery } from '../../../framework/jquery';
 import type { ListEntry } from '../../../shared/records';
@@ -29,16 +30,17 @@ export function followPointer(editor: Editor) {
   /* --------------------------------------------------------------------------- clicks */
 
   /** Edits the text at the position where the click has put the browser's caret. */
-  function editAtClick(entry: ListEntry, around: Element) {
+  function editAtClick(event: MouseEvent, entry: ListEntry, around: Element) {
     const rendered = around.querySelector(`.${names.rendered}`) as HTMLElement;
     const shownLength = utils.getPlainTextValueOfContentEditableElement({ element: rendered, trim: true }).length;
     const isInside =
       rendered.contains(document.getSelection()?.anchorNode ?? null) && utils.getCaretPositionInElement(rendered) < shownLength;
     const rawText = $injector.get('OutlineService').getTextForEditing(entry);
     const caret = isInside ? utils.getCaretPositionInRawTextForElement({ element: jQuery(rendered), rawText }) : undefined;
+    const wasOnText = isOnText(event);
     const edit = edits.startInlineEditForBlock(entry.uuid, caret);
     // where both texts are the same, the browser selects the right word
-    if (edit && rendered.textContent?.trim() !== rawText.trim()) selectOnFurtherClicks(() => edit.input);
+    if (edit && rendered.textContent?.trim() !== rawText.trim()) selectOnFurtherClicks(wasOnText, () => edit.input);
   }
 
   /** Returns true if the click was on a reference. */
@@ -58,7 +60,8 @@ export function followPointer(editor: Editor) {
     return true;
   }
 
-  function onRowClick(target: Element, entry: ListEntry, row: Element) {
+  function onRowClick(event: MouseEvent, entry: ListEntry, row: Element) {
+    const target = event.target as Element;
     const table = target.closest<HTMLTableElement>('table.tavrin-markdown-table');
     const [dot, lineEntry] = [target.closest(`.${names.dot}`), findBy(target, names.lineUuid)];
     if (dot) openBlockMenu(editor, entry, dot);
@@ -68,7 +71,7 @@ export function followPointer(editor: Editor) {
     else if (!target.closest(ownContent)) {
       const preview = target instanceof HTMLImageElement ? previewImage($injector, entry, target.src) : undefined;
       if (preview) preview.catch(console.warn);
-      else editAtClick(entry, row);
+      else editAtClick(event, entry, row);
     }
   }
 
@@ -80,8 +83,8 @@ export function followPointer(editor: Editor) {
     if (getSelectedUuids().length > 0) selection.resetSelection({ listId });
     const [row, title, root] = [target.closest(`[${names.uuid}]`), target.closest(`.${names.pageTitle}`), blocks.rootEntry$.getValue()];
     const entry = findBy(target, names.uuid);
-    if (row && entry) onRowClick(target, entry, row);
-    else if (title && root && !target.closest('a')) editAtClick(root, title);
+    if (row && entry) onRowClick(event, entry, row);
+    else if (title && root && !target.closest('a')) editAtClick(event, root, title);
   });
 
   container.addEventListener('contextmenu', (event) => {
