@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import { splitDurationString } from '../../shared/utils/dates/durations';
-import { findFirstMeant, readDateInput, readTimeInput } from '../../shared/utils/dates/readDates';
+import { findFirstMeant, readDateInput, readTimeInput, readTypedDate } from '../../shared/utils/dates/readDates';
 import { typed, type ValidatedParameters, validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import {
@@ -158,10 +158,46 @@ const makeController = (parameters: Parameters) =>
         writeText(time);
         hasTime$.setValue(true);
       }
+
+      function fill({ date, time }: typeof start, stored: string) {
+        date.value = moment(stored);
+        if (hasTime()) time.value = date.value.clone();
+        writeText(time);
+      }
+      /** Whether the end was typed into the first field, so that it can be deleted there. */
+      let isEndTyped = false;
+      /** Reads what is more than a day, such as "9:30" or "24.12. 14:00 - 16:00", like a cell. */
+      function readWhole() {
+        // its beginning can be another day, such as "9.3" of "9.30 Uhr"
+        start.date.value = standing ?? moment.invalid();
+        onStartChanged();
+        const written = readTypedDate(start.date.text, getFormat('date'), {
+          date: readStart().toISOString(),
+          endDate: hasEnd$.getValue() ? readEnd().toISOString() : null,
+          hasTime: hasTime(),
+        });
+        start.date.value = moment.invalid();
+        if (!written?.date || (written.hasTime && !parameters.showHasTime) || (written.endDate && !parameters.showEndDate)) return;
+        hasTime$.setValue(written.hasTime === true);
+        fill(start, written.date);
+        onStartChanged();
+        if (!written.endDate) return;
+        isEndTyped = !hasEnd$.getValue();
+        hasEnd$.setValue(true);
+        hasDuration$.setValue(false);
+        fill(end, written.endDate);
+        writeText(end.date);
+      }
+
+      function onTyped(field: DateField) {
+        if (field === start.date && isEndTyped) hasEnd$.setValue(false);
+        readText(field);
+        if (field === start.date && !field.value.isValid()) readWhole();
+        onChanged(field);
+      }
       if (parameters.text) {
         start.date.text = parameters.text;
-        readText(start.date);
-        onChanged(start.date);
+        onTyped(start.date);
       }
 
       function onPicked(field: DateField) {
@@ -251,9 +287,8 @@ const makeController = (parameters: Parameters) =>
         const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
         if (isValid()) return resolve(isDateKept ? { ...result, isDateKept } : result);
         if (parameters.onUnreadable && !readStart().isValid()) {
-          const [date, time] = [start.date.text, start.time.text];
-          const hasOwnTime = hasTime() && date !== parameters.text && !date.endsWith(time);
-          parameters.onUnreadable(hasOwnTime ? `${date} ${time}` : date);
+          const { date, time } = start;
+          parameters.onUnreadable(date.value.isValid() ? `${date.text} ${time.text}` : date.text);
           return rejectWithoutQuestion();
         }
         console.log('The date is invalid: ', readStart());
@@ -316,7 +351,14 @@ const makeController = (parameters: Parameters) =>
           else openStartPicker();
         },
 
-        onFocus: (field: DateField) => activeField$.setValue(field),
+        onFocus(field: DateField) {
+          activeField$.setValue(field);
+          isEndTyped = false;
+          if (field === start.date || !start.date.value.isValid()) return;
+          // the rest of what was typed is in the other fields
+          writeText(start.date);
+          standing &&= start.date.value;
+        },
         /** On phones, the first tap on a date only opens its picker. The second one opens the keyboard. */
         onPressed(event: Event, field: DateField) {
           if (!isOnMobile || activeField$.getValue() === field) return;
@@ -324,10 +366,7 @@ const makeController = (parameters: Parameters) =>
           (document.activeElement as HTMLElement).blur();
           activeField$.setValue(field);
         },
-        onTyped(field: DateField) {
-          readText(field);
-          onChanged(field);
-        },
+        onTyped,
         normalizeTime,
         onPicked,
 

@@ -265,11 +265,59 @@ test('a date that was typed into the cell moves the end, and is kept by a click 
   expect(dialog.field('startDate').getAttribute('aria-invalid')).toBe('false');
   const { result } = await dialog.close(clickOutside);
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-06-01', '2024-06-03']);
+});
 
-  // the cell can read more, such as a time for the stored day
+const read = ({ result }: { result?: DateEditResult }) => [result?.date, result?.endDate].map((date) => date?.format('DD.MM. HH:mm'));
+
+test.each<[string, [field: string, text: string] | undefined, string[]]>([
+  ['9:30', undefined, ['10.05. 09:30', '10.05. 10:30']],
+  // "9.3" is a day in March
+  ['9.30 Uhr', undefined, ['10.05. 09:30', '10.05. 10:30']],
+  ['24.12. 14:00 - 16:00', undefined, ['24.12. 14:00', '24.12. 16:00']],
+  ['24.12. 14:00 - 16:00', ['endTime', '17:00'], ['24.12. 14:00', '24.12. 17:00']],
+  ['12.5. - 13.5.', ['startTime', '9'], ['12.05. 09:00', '13.05. 10:00']],
+])('what is more than a day, such as %s, can be typed into the first field, and then %j', async (text, further, expected) => {
+  const dialog = await open({ endDate: moment('2024-05-10T11:00') });
+  for (const end of text.split('').keys()) dialog.type('startDate', text.slice(0, end + 1));
+  expect(dialog.field('startDate').getAttribute('aria-invalid')).toBe('false');
+  if (further) dialog.type(...further);
+  expect(read(await dialog.close())).toEqual(expected);
+});
+
+test('what was typed into the first field can be corrected there', async () => {
+  const shortened = await open();
+  for (const text of ['24.12. 14:00 - 16:00', '24.12. 14:00']) shortened.type('startDate', text);
+  expect(read(await shortened.close())).toEqual(['24.12. 14:00', undefined]);
+
+  const continued = await open();
+  continued.type('startDate', '24.12. 14:00 - 16:00');
+  continued.type('endTime', '17:00');
+  expect(continued.field('startDate').value).toBe('24.12.2024');
+  continued.type('startDate', '9:30');
+  expect(read(await continued.close())).toEqual(['24.12. 09:30', '24.12. 12:30']);
+});
+
+test('a time alone is a date only if there is one, and where the user may add a time', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  const type = async (parameters: Partial<DateEditParameters>, text: string) => {
+    const dialog = await open({ hasTime: false, ...parameters });
+    dialog.type('startDate', text);
+    return read(await dialog.close())[0];
+  };
+  expect(await type({}, '9:30')).toBe('10.05. 09:30');
+  expect(await type({ date: null }, '9:30')).toBeUndefined();
+  expect(await type({ showHasTime: false }, '9:30')).toBeUndefined();
+  expect(await type({ showEndDate: false }, '12.5. - 13.5.')).toBeUndefined();
+});
+
+test('the cell keeps what cannot be read, with the time only if it belongs to a day', async () => {
   const onUnreadable = vi.fn();
-  await (await open({ text: '14:00-16:00', onUnreadable })).close(clickOutside);
-  expect(onUnreadable.mock.calls).toEqual([['14:00-16:00']]);
+  await (await open({ text: 'Raum 5', onUnreadable })).close(clickOutside);
+  const dialog = await open({ onUnreadable });
+  dialog.type('startDate', '24.12.2027');
+  dialog.type('startTime', 'abends');
+  await dialog.close();
+  expect(onUnreadable.mock.calls).toEqual([['Raum 5'], ['24.12.2027 abends']]);
 });
 
 test('a click on another entry keeps the input, but leaving the page otherwise does not', async () => {
