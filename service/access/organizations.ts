@@ -313,7 +313,7 @@ export function removeFromResources(organizationId: number, { id: userId, fullna
   ];
   const isLeaving = userId === caller().user?.id;
   // API keys and OAuth clients cannot change who owns something
-  if (!isLeaving && isOwnSession() && !accesses.first({ organizationId, userId })) passToOwner(organizationId, findHeld());
+  if (!isLeaving && isOwnSession() && !memberIdsOfOrganization(organizationId).has(userId)) passToOwner(organizationId, findHeld());
   const [owned, others] = partition(findHeld(), ({ roleId }) => roleId.endsWith('Owner'));
   for (const access of others) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);

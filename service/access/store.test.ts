@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { makeOperator, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, meet, startWith, type TestList } from '../testing';
 
 let service: TestService;
@@ -343,8 +343,9 @@ it('what a former member owns passes to the owner of the organization when an ad
   const admin = await signUp(service, 'Adam');
   await meet(ada, admin);
   await ask(ada, 'POST', `${home}/accesses`, { userId: admin.id, roleId: 'organizationAdmin' });
-  const ownerAfter = async (removeBy: (eve: TestUser) => TestUser) => {
+  const ownerAfter = async (removeBy: (eve: TestUser) => TestUser, isManaged = false) => {
     const [{ user: eve }, list] = [await join('Eve'), await makePay()];
+    if (isManaged) await admin.request('PUT', `/api/internal/admin/transfer/${home}/users/${eve.id}`);
     for (const path of [list.path, `workspaces/${list.workspaceId}`]) await ask(ada, 'PUT', `${path}/owner/${eve.id}`);
     await ask(ada, 'DELETE', `${home}/members/${eve.id}`);
     await ask(removeBy(eve), 'DELETE', `${home}/users/${eve.id}/accesses`);
@@ -352,7 +353,11 @@ it('what a former member owns passes to the owner of the organization when an ad
     return [await Promise.all(owners), await rightsIn(list, eve)];
   };
   expect(await ownerAfter(() => admin)).toEqual([[false, false], 'nothing']);
-  expect(await ownerAfter((eve) => eve)).toEqual([[true, true], 'opens, sees entries, sees the salary, writes']);
+  const all = 'opens, sees entries, sees the salary, writes';
+  expect(await ownerAfter((eve) => eve)).toEqual([[true, true], all]);
+  // without a role, the holder of a managed account still works in the organization
+  await makeOperator(admin);
+  expect(await ownerAfter(() => admin, true)).toEqual([[true, true], all]);
 });
 
 describe('an administrator of the workspace from whom a field is hidden', () => {

@@ -102,7 +102,7 @@ lazyModule('tavrin.organization.settings').factory(
           const resources = resources$.getValue() ?? noResources;
           const owner = resources.users.find(({ roleId }) => roleId === 'organizationOwner');
           // members stay the owners of what they own
-          const passesOn = user.roleId ? [] : findOwned(resources, user.id, appType);
+          const passesOn = resources.externalUsers.some(({ id }) => id === user.id) ? findOwned(resources, user.id, appType) : [];
           const names = passesOn.map(({ name }) => name).join(', ');
           return service.confirm(
             [
