@@ -215,11 +215,12 @@ export function removeAccess(access: StoredAccess): { access: Access } {
 }
 
 /**
- * Ends a person's accesses to the lists of a workspace, except those of an owner. A group may still give the workspace, so what they hid
+ * Ends a person's accesses to these lists of a workspace, except those of an owner. A group may still give the workspace, so what they hid
  * stays hidden.
  */
-export function removeFromLists(workspaceId: number, userId: number): void {
-  for (const access of managedInLists(workspaceId, userId)) if (!isOwner(access.roleId)) revokeAccess(access, 'consequence');
+export function removeFromLists(workspaceId: number, userId: number, listIds: readonly number[]): void {
+  const held = managedInLists(workspaceId, userId).filter(({ listId, roleId }) => listIds.includes(listId!) && !isOwner(roleId));
+  for (const access of held) revokeAccess(access, 'consequence');
 }
 
 /* -------------------------------------------------------------------- publishing */

@@ -314,7 +314,7 @@ it('who is removed from a workspace and its lists does not see what was hidden t
   await give(list.path, { userUUID, roleId: 'readOnlyListUser', ...withoutSalary(list) });
   const { kept } = await ask(ada, 'GET', `${workspace}/accesses?keptBy=${eve.id}`);
   expect(kept).toMatchObject({ roleId: 'workspaceUser', accesses: [{ listId: list.id }] });
-  await ask(ada, 'DELETE', `${workspace}/accesses/${access.id}?alsoFromLists=true`);
+  await ask(ada, 'DELETE', `${workspace}/accesses/${access.id}?alsoFromLists=${list.id}`);
   expect(await rightsIn(list, eve)).toBe('opens, sees entries, writes');
   expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toMatchObject([{ userId: ada.id }]);
 });

@@ -37,7 +37,7 @@ import { accesses, lists, type StoredUser, users, workspaces } from '../db/table
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { boolean, fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { fields, filledText, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 
 /** The roles that can be given. There is one owner, who changes by a transfer alone. */
@@ -170,10 +170,10 @@ export default [
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/accesses/:accessAllId', 'workspace: deprecateWorkspaceAccesses', {
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
-    query: { alsoFromLists: optional(boolean) },
+    query: { alsoFromLists: optional(listOf(integer)) },
     handle({ workspace, params, query: { alsoFromLists } }) {
       const access = findAccess({ workspaceId: workspace.id }, params.accessAllId);
-      if (alsoFromLists && access.userId) removeFromLists(workspace.id, access.userId);
+      if (alsoFromLists && access.userId) removeFromLists(workspace.id, access.userId, alsoFromLists);
       return removeAccess(access);
     },
   }),

@@ -380,4 +380,14 @@ test('who removes somebody learns what that person keeps, and can end that too',
   await askToRemove();
   await expect(question).toContainText('Zoe keeps the role “Viewer” through a group.');
   await expect(box).toHaveCount(0);
+
+  const salary = await makeField(ada, pay, 'Salary', 'Number');
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [salary.id] };
+  await ask(ada, 'POST', `lists/${pay.id}/accesses`, { userUUID, roleId: 'listUser', elementRestrictions });
+  await openMembers(page, ada, pay);
+  await askToRemove();
+  await question.getByText('Also remove from the workspace').click();
+  await question.locator('.tavrin-button-danger').click();
+  // only the group is left, and the field stays hidden
+  await expect(row(page, 'Zoe')).toContainText('Viewer (Some fields)');
 });

@@ -147,12 +147,12 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     return { user: intern, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] };
   },
   async 'was removed from a workspace and its lists, and is in a group that has the workspace'(_, world) {
-    const { owner, restricted: member, organization, workspace, ids } = world;
+    const { owner, restricted: member, organization, workspace, list, ids } = world;
     const userUUID = await meet(owner, member);
     await ask(owner, 'POST', `${organization}/accesses`, { userId: member.id, roleId: 'organizationEditor' });
     await ask(owner, 'POST', `${organization}/groups/${ids.group}/users`, { userId: member.id });
     const { access } = await ask(owner, 'POST', `workspaces/${workspace.id}/accesses`, { userUUID, roleId: 'workspaceUser' });
-    await ask(owner, 'DELETE', `workspaces/${workspace.id}/accesses/${access.id}?alsoFromLists=true`);
+    await ask(owner, 'DELETE', `workspaces/${workspace.id}/accesses/${access.id}?alsoFromLists=${list.id}`);
     return { user: member, who: 'readOnlyInWorkspace', hiddenMarks: [PRIVATE, WITHHELD, WITHHELD_DAY] };
   },
   async 'reads a workspace that a list has left'(_, { owner, groupReader, list }) {

@@ -35,8 +35,6 @@ lazyModule('tavrin.dialogs').factory(
         );
       }
       const nameLists = (held: KeptAccess['accesses']) => held.map(({ listName }) => listName).join(', ');
-      const removeFromWorkspace = ({ workspaceId, uuid }: Access, alsoFromLists = false) =>
-        TavrinStore.workspaceAccesses({ workspaceId: workspaceId! }).delete({ uuid, alsoFromLists });
 
       return async (access, name) => {
         const kept = await loadKept(access);
@@ -66,14 +64,13 @@ lazyModule('tavrin.dialogs').factory(
             },
           }),
         });
-        const endsOthers = others.length > 0 && endsOthers$.getValue();
-        const { listId, uuid } = access;
-        const removal = listId ? TavrinStore.listAccesses({ listId }).delete({ uuid }) : removeFromWorkspace(access, endsOthers);
-        if (!listId || !endsOthers) return TavrinStore.dispatch(removal);
-        const removals = [removal, ...others.map((one) => removeFromWorkspace(one))];
-        return TavrinStore.runInTransaction(({ transactionId }) =>
-          Promise.all(removals.map((one) => TavrinStore.dispatch(one, { transactionId }))),
-        );
+        const ended = [access, ...(endsOthers$.getValue() ? others : [])];
+        const ofWorkspace = ended.find(({ workspaceId }) => workspaceId);
+        if (!ofWorkspace) return TavrinStore.dispatch(TavrinStore.listAccesses({ listId: access.listId! }).delete({ uuid: access.uuid }));
+        const { workspaceId, uuid } = ofWorkspace;
+        // one request, so that what these accesses hid in the lists stays hidden if a group still gives the workspace
+        const alsoFromLists = ended.flatMap(({ listId }) => listId ?? []);
+        return TavrinStore.dispatch(TavrinStore.workspaceAccesses({ workspaceId: workspaceId! }).delete({ uuid, alsoFromLists }));
       };
     },
   ),

@@ -140,7 +140,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     UPDATE_WORKSPACE_ACCESS: action({ ...ofWorkspaces.update, payloadValidation: { uuid: text, roleId: text } }),
     DELETE_WORKSPACE_ACCESS: action({
       ...ofWorkspaces.remove,
-      payloadValidation: { uuid: text, alsoFromLists: { type: ['boolean', 'undefined'] } },
+      payloadValidation: { uuid: text, alsoFromLists: { type: ['array', 'undefined'] } },
     }),
 
     INVITE_UNREGISTERED_USER: action({
