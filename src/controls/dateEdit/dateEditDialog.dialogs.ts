@@ -159,40 +159,8 @@ const makeController = (parameters: Parameters) =>
         hasTime$.setValue(true);
       }
 
-      function fill({ date, time }: typeof start, stored: string) {
-        date.value = moment(stored);
-        if (hasTime()) time.value = date.value.clone();
-        writeText(time);
-      }
-      /** Whether the end was typed into the first field, so that it can be deleted there. */
-      let isEndTyped = false;
-      /** Reads what is more than a day, such as "9:30" or "24.12. 14:00 - 16:00", like a cell. */
-      function readWhole() {
-        // its beginning can be another day, such as "9.3" of "9.30 Uhr"
-        start.date.value = standing ?? moment.invalid();
-        onStartChanged();
-        const written = readTypedDate(start.date.text, getFormat('date'), {
-          date: readStart().toISOString(),
-          endDate: hasEnd$.getValue() ? readEnd().toISOString() : null,
-          hasTime: hasTime(),
-        });
-        start.date.value = moment.invalid();
-        if (!written?.date || (written.hasTime && !parameters.showHasTime) || (written.endDate && !parameters.showEndDate)) return;
-        hasTime$.setValue(written.hasTime === true);
-        fill(start, written.date);
-        onStartChanged();
-        if (!written.endDate) return;
-        isEndTyped = !hasEnd$.getValue();
-        hasEnd$.setValue(true);
-        hasDuration$.setValue(false);
-        fill(end, written.endDate);
-        writeText(end.date);
-      }
-
       function onTyped(field: DateField) {
-        if (field === start.date && isEndTyped) hasEnd$.setValue(false);
         readText(field);
-        if (field === start.date && !field.value.isValid()) readWhole();
         onChanged(field);
       }
       if (parameters.text) {
@@ -206,9 +174,34 @@ const makeController = (parameters: Parameters) =>
         writeText(field);
         if (field === start.date) standing = field.value;
       }
-      /** Formats the input, such as "9" as "09:00". */
-      function normalizeTime(field: DateField) {
-        const value = readTimeInput(field.text);
+      function fill({ date, time }: typeof start, stored: string) {
+        date.value = moment(stored);
+        if (hasTime()) time.value = date.value.clone();
+        onPicked(date);
+        writeText(time);
+      }
+      /** Reads what is more than a day, such as "9:30" or "24.12. 14:00 - 16:00", like a cell. */
+      function readWhole() {
+        // its beginning can be another day, such as "9.3" of "9.30 Uhr", to which the end has moved
+        start.date.value = standing ?? moment.invalid();
+        onStartChanged();
+        const written = readTypedDate(start.date.text, getFormat('date'), {
+          date: readStart().toISOString(),
+          endDate: hasEnd$.getValue() ? readEnd().toISOString() : null,
+          hasTime: hasTime(),
+        });
+        start.date.value = moment.invalid();
+        if (!written?.date || (written.hasTime && !parameters.showHasTime) || (written.endDate && !parameters.showEndDate)) return;
+        hasTime$.setValue(written.hasTime === true);
+        hasEnd$.setValue(Boolean(written.endDate));
+        if (written.endDate) hasDuration$.setValue(false);
+        fill(start, written.date);
+        if (written.endDate) fill(end, written.endDate);
+      }
+      /** Reads and formats the input when the user has finished, such as "9" as "09:00". */
+      function normalize(field: DateField) {
+        if (field === start.date && field.text && !field.value.isValid()) readWhole();
+        const value = field.type === 'time' && readTimeInput(field.text);
         if (!value) return;
         field.value = value;
         onPicked(field);
@@ -281,7 +274,7 @@ const makeController = (parameters: Parameters) =>
         if (isCleared) return resolve(cleared);
 
         // Enter does not leave the field
-        for (const { time } of [start, end]) if (!time.value?.isValid()) normalizeTime(time);
+        for (const field of [start.date, start.time, end.time]) if (!field.value?.isValid()) normalize(field);
         const result = buildResult();
         if (isClickOutside && !parameters.text && isSameResult(result, initialResult)) return reject(reasonToClose);
         const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
@@ -351,14 +344,7 @@ const makeController = (parameters: Parameters) =>
           else openStartPicker();
         },
 
-        onFocus(field: DateField) {
-          activeField$.setValue(field);
-          isEndTyped = false;
-          if (field === start.date || !start.date.value.isValid()) return;
-          // the rest of what was typed is in the other fields
-          writeText(start.date);
-          standing &&= start.date.value;
-        },
+        onFocus: (field: DateField) => activeField$.setValue(field),
         /** On phones, the first tap on a date only opens its picker. The second one opens the keyboard. */
         onPressed(event: Event, field: DateField) {
           if (!isOnMobile || activeField$.getValue() === field) return;
@@ -367,7 +353,7 @@ const makeController = (parameters: Parameters) =>
           activeField$.setValue(field);
         },
         onTyped,
-        normalizeTime,
+        normalize,
         onPicked,
 
         toggleEnd() {

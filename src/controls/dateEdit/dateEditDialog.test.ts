@@ -279,22 +279,19 @@ test.each<[string, [field: string, text: string] | undefined, string[]]>([
 ])('what is more than a day, such as %s, can be typed into the first field, and then %j', async (text, further, expected) => {
   const dialog = await open({ endDate: moment('2024-05-10T11:00') });
   for (const end of text.split('').keys()) dialog.type('startDate', text.slice(0, end + 1));
-  expect(dialog.field('startDate').getAttribute('aria-invalid')).toBe('false');
   if (further) dialog.type(...further);
   expect(read(await dialog.close())).toEqual(expected);
 });
 
-test('what was typed into the first field can be corrected there', async () => {
-  const shortened = await open();
-  for (const text of ['24.12. 14:00 - 16:00', '24.12. 14:00']) shortened.type('startDate', text);
-  expect(read(await shortened.close())).toEqual(['24.12. 14:00', undefined]);
-
-  const continued = await open();
-  continued.type('startDate', '24.12. 14:00 - 16:00');
-  continued.type('endTime', '17:00');
-  expect(continued.field('startDate').value).toBe('24.12.2024');
-  continued.type('startDate', '9:30');
-  expect(read(await continued.close())).toEqual(['24.12. 09:30', '24.12. 12:30']);
+test('what was typed into the first field is shown in all fields, and can be changed there', async () => {
+  const dialog = await open();
+  dialog.type('startDate', '24.12. 14:00 - 16:00');
+  dialog.field('startTime').focus();
+  kit.digest();
+  dialog.type('endTime', '17:00');
+  expect(['startDate', 'startTime', 'endDate'].map((name) => dialog.field(name).value)).toEqual(['24.12.2024', '14:00', '24.12.2024']);
+  dialog.type('startDate', '9:30');
+  expect(read(await dialog.close())).toEqual(['24.12. 09:30', '24.12. 12:30']);
 });
 
 test('a time alone is a date only if there is one, and where the user may add a time', async () => {
