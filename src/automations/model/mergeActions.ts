@@ -75,7 +75,7 @@ export function mergeAction<Action extends Step>(former: Step, mine: Action, the
 /** Merges an automation. Different users may change different actions, or lines of the same message, at the same time. */
 export function mergeAutomation<Edited extends object>(former: Edited, mine: Edited, theirs: Edited): Merged<Edited> {
   let hasBothVersions = false;
-  const merge = mergeWithItems('actions', (before, own, others) => {
+  const merge = mergeWithItems(['actions'], (before, own, others) => {
     const result = mergeAction((before ?? {}) as Step, own as AutomationAction, others as AutomationAction);
     hasBothVersions ||= result.hasBothVersions;
     return result.merged;

@@ -90,6 +90,25 @@ test('merges concurrent changes to a form: changed, moved, added and removed pag
   expect(JSON.stringify(reduced.former).length).toBeLessThan(500);
 });
 
+test('merges concurrent changes to the rules of a page and to the options of a question one by one', () => {
+  const build = (rules: object, options: object) => {
+    const toItems = (texts: object) => Object.entries(texts).map(([key, text]) => ({ key, filter: { text } }));
+    return { pages: [{ key: 'p', controls: [{ key: 'q', options: toItems(options) }], conditionalLogic: toItems(rules) }] };
+  };
+  const former = build({ a: 'Red', b: 'Blue' }, { 1: 'Red', 2: 'Blue' });
+  const renamed = build({ a: 'Crimson', b: 'Blue' }, { 1: 'Crimson', 2: 'Blue' });
+  const added = build({ a: 'Red', b: 'Blue', c: 'Green' }, { 1: 'Red', 2: 'Blue', 3: 'Green' });
+  const merged = build({ a: 'Crimson', b: 'Blue', c: 'Green' }, { 1: 'Crimson', 2: 'Blue', 3: 'Green' });
+  for (const [mine, theirs] of [
+    [renamed, added],
+    [added, renamed],
+  ]) {
+    expect(mergeSettings(former, mine, theirs)).toEqual(merged);
+    const reduced = reduceSettings(former, mine);
+    expect(mergeSettings(reduced.former, reduced.mine, theirs)).toEqual(merged);
+  }
+});
+
 test('merges concurrent changes to the texts of a view by their paragraphs', () => {
   const question = (text: string) => ({ key: 'q', type: 'textOutput', text, textType: 'markdown' });
   const other = { key: 'other', text: 'unchanged' };

@@ -107,18 +107,18 @@ interface Page {
 }
 const controlsOf = (pages: readonly unknown[]) => pages.flatMap((page) => (page as Partial<Page>).controls ?? []);
 
-/** Merges each value of a record separately, and the items of one list. */
+/** Merges each value of a record separately, and the items of these lists. */
 export const mergeWithItems =
-  (itemsKey: string, mergeItem: Merge = choose): Merge =>
+  (itemsKeys: readonly string[], mergeItem: Merge = choose): Merge =>
   (former, mine, theirs) =>
     isRecord(mine) && isRecord(theirs)
       ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, (key) =>
-          key === itemsKey ? (...lists) => mergeInOrder(...(lists.map((list) => list ?? []) as [[], [], []]), mergeItem) : choose,
+          itemsKeys.includes(key) ? (...lists) => mergeInOrder(...(lists.map((list) => list ?? []) as [[], [], []]), mergeItem) : choose,
         )
       : choose(former, mine, theirs);
 
-/** Merges a page or question of a form. Each title, text and rule is merged separately. */
-export const mergeFormPart = mergeWithItems('controls');
+/** Merges a page or question of a form. Each title, text, rule and option is merged separately. */
+export const mergeFormPart = mergeWithItems(['controls', 'conditionalLogic', 'options']);
 
 /** Merges the pages of a form with their questions. One user may move a question to another page while another one edits it. */
 const mergePages: Merge = (former, mine, theirs) => {
