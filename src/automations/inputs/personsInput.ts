@@ -13,7 +13,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationPersonsElementValueI
     ($attrs, $injector, $scope, $translate, { makeDialog }, TavrinStore) => {
       const { element$, expression$, report } = bindValueInput($scope, $attrs, $injector);
       const ids$ = computed($scope, [expression$], (expression) => getConstantArray<number>(expression?.persons));
-      // Somebody who has left stays visible here until the user replaces them, since the action fails with them.
+      // Somebody who has left stays visible here until the user replaces them. Runs leave them out.
       const persons$ = $scope.AsyncComputedObservableValue(
         [ids$],
         async (ids) => {
