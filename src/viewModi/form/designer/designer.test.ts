@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { FormControl } from '../../../forms/contracts';
 import { ELEMENT_CATEGORIES, type ListElement } from '../../../shared/records';
 import { suggestFieldName } from './controlElement';
 import { getCanvasMargin } from './layout';
@@ -35,9 +36,9 @@ test('a term for another field keeps its mode if possible, and loses the values 
   });
 });
 
-test('rules on all pages follow the options of a question that were renamed, also if two have changed names', () => {
-  const question = (elementId: number, titles: Record<string, string>) => ({
-    ...{ key: `question ${elementId}`, type: 'multipleChoiceTextInput', elementId },
+test('rules follow the options of a question that were renamed, also on pages that do not ask for the field themselves', () => {
+  const question = (key: string, elementId: number, titles: Record<string, string>) => ({
+    ...{ key, type: 'multipleChoiceTextInput', elementId },
     options: Object.entries(titles).map(([key, title]) => ({ key, title, value: title })),
   });
   const rules = (...terms: [number, string][]) =>
@@ -45,15 +46,21 @@ test('rules on all pages follow the options of a question that were renamed, als
       ...{ key: `${index}`, action: { type: 'submitForm' as const } },
       filter: { OR: { TERMS: [{ elementId, text, modus: 'equals' as const }], AND: { TERMS: [{ elementId, text: 'Other' }] } } },
     }));
-  const page = (key: string, ...terms: [number, string][]) => ({ key, title: key, controls: [], conditionalLogic: rules(...terms) });
-  const colours = question(2, { a: 'Red' });
-  const former = [question(1, { a: 'Red', b: 'Blue', c: 'Green' }), colours];
-  const present = [question(1, { b: 'Red', a: 'Blue' }), colours];
-  const pages = [page('one', [1, 'Red'], [2, 'Red']), page('two', [1, 'Blue'], [1, 'Green'], [1, 'Re'])];
-  expect(renameOptionsInRules(pages, former, present)).toEqual([
-    page('one', [1, 'Blue'], [2, 'Red']),
-    page('two', [1, 'Red'], [1, 'Green'], [1, 'Re']),
-  ]);
+  const page = (key: string, controls: FormControl[], ...terms: [number, string][]) => ({
+    ...{ key, title: key, controls },
+    conditionalLogic: rules(...terms),
+  });
+  const former = [question('shade', 1, { a: 'Red', b: 'Blue', c: 'Green' }), question('colour', 2, { a: 'Red' })];
+  // two options have changed names
+  const present = [question('shade', 1, { b: 'Red', a: 'Blue' }), former[1]];
+  const again = [question('again', 1, { a: 'Red', b: 'Blue' })];
+  const last = page('three', again, [1, 'Red']);
+  const build = (controls: FormControl[], ...texts: string[]) => [
+    page('one', controls, [1, texts[0]], [2, 'Red']),
+    page('two', [], [1, texts[1]], [1, 'Green'], [1, 'Re']),
+    last,
+  ];
+  expect(renameOptionsInRules(build(former, 'Red', 'Blue'), build(present, 'Red', 'Blue'))).toEqual(build(present, 'Blue', 'Red'));
 });
 
 test('a new field is named after the first line of the title or the placeholder, up to 50 characters', () => {

@@ -92,8 +92,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
       function modifyPage(key: string, changes: Partial<FormPage>) {
         const former = pages$.getValue();
         const pages = former.map((page) => (page.key === key ? { ...page, ...changes } : page));
-        const [before, after] = [former, pages].map((all) => all.flatMap(({ controls }) => controls));
-        setPages(renameOptionsInRules(pages, before, after));
+        setPages(renameOptionsInRules(former, pages));
       }
 
       /** Rules choose pages by their titles, so each new one has the number of its page, or the next that is free. */

@@ -1,6 +1,6 @@
 /** Functions with which the editor changes the conditional logic of a page. Each returns a new record. */
 
-import { cloneDeepWith, pick } from 'lodash-es';
+import { cloneDeepWith, keyBy, pick, sortBy } from 'lodash-es';
 import type { ConditionalLogicBlock, FormControl, FormPage } from '../../../forms/contracts';
 import type { FilterOperatorName } from '../../../shared/constants/filters';
 import { filterTermModi } from '../../../shared/constants/filters';
@@ -80,23 +80,27 @@ export const normalizeBlocks = (blocks: readonly ConditionalLogicBlock[], elemen
     return { key, action, filter: buildFilter(operatorOf(filter), terms) };
   });
 
-/** Updates the rules of all pages after options of these questions were renamed. Rules name an option by its title. */
-export function renameOptionsInRules(
-  pages: readonly FormPage[],
-  former: readonly FormControl[],
-  present: readonly FormControl[],
-): FormPage[] {
-  function rename(term: FilterTerm): FilterTerm {
-    for (const { key, elementId, options } of former) {
+/**
+ * Updates the rules of all pages after options of questions were renamed. Rules name an option by its title. Several pages can ask for the same
+ * field, and then a rule means the question of its own page.
+ */
+export function renameOptionsInRules(former: readonly FormPage[], pages: readonly FormPage[]): FormPage[] {
+  const controlsOf = (some: readonly FormPage[]) => some.flatMap(({ controls }) => controls);
+  const present = keyBy(controlsOf(pages), 'key');
+  function rename(term: FilterTerm, controls: readonly FormControl[]): FilterTerm {
+    for (const { key, elementId, options } of controls) {
       const option = elementId === term.elementId && options?.find(({ title }) => title === term.text);
-      const renamed = option && present.find((control) => control.key === key)?.options?.find((other) => other.key === option.key);
+      const renamed = option && present[key]?.options?.find((other) => other.key === option.key);
       if (renamed) return { ...term, text: renamed.title };
     }
     return term;
   }
-  const renameIn = ({ filter, ...block }: ConditionalLogicBlock): ConditionalLogicBlock => {
-    const terms = getAllFilterTerms(filter);
-    return { ...block, filter: cloneDeepWith(filter, (part) => (terms.includes(part) ? rename(part) : undefined)) };
-  };
-  return pages.map((page) => (page.conditionalLogic ? { ...page, conditionalLogic: page.conditionalLogic.map(renameIn) } : page));
+  return pages.map((page) => {
+    const controls = controlsOf(sortBy(former, ({ key }) => key !== page.key));
+    const renameIn = ({ filter, ...block }: ConditionalLogicBlock): ConditionalLogicBlock => {
+      const terms = getAllFilterTerms(filter);
+      return { ...block, filter: cloneDeepWith(filter, (part) => (terms.includes(part) ? rename(part, controls) : undefined)) };
+    };
+    return page.conditionalLogic ? { ...page, conditionalLogic: page.conditionalLogic.map(renameIn) } : page;
+  });
 }
