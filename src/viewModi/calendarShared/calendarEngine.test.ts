@@ -136,13 +136,19 @@ test('virtual occurrences change with the present entry, in other months as soon
   await requests[0].respond([], [virtual('2026-03-03', 'Call'), virtual('2026-03-04', 'Call')]);
   show('2026-04-01', '2026-04-08');
   await requests[1].respond([], [virtual('2026-04-05', 'Call')]);
-  entryListeners.get(1)?.({ changed: [entry('present', '2026-03-01', { occurrence: { id: 1, ruleId: 9, sequence: 0 } })] });
-  await vi.waitFor(() => expect(requests).toHaveLength(3));
-  await requests[2].respond([], [virtual('2026-04-05', 'Meeting')]);
+  const present = entry('present', '2026-03-01', { occurrence: { id: 1, ruleId: 9, sequence: 0 } });
   const titles = () => engine.calendarEvents$.getValue()?.map(({ listEntry }) => listEntry?.displayString);
+  // the recurrence moves to another list, and an undo brings it back
+  entryListeners.get(1)?.({ removed: [present] });
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  await requests[2].respond([]);
+  expect(titles()).toEqual([]);
+  entryListeners.get(1)?.({ added: [present] });
+  await vi.waitFor(() => expect(requests).toHaveLength(4));
+  await requests[3].respond([], [virtual('2026-04-05', 'Meeting')]);
   expect(titles()).toEqual(['Meeting']);
   show('2026-03-02', '2026-03-09');
-  await requests[3].respond([], [virtual('2026-03-04', 'Meeting')]);
+  await requests[4].respond([], [virtual('2026-03-04', 'Meeting')]);
   expect(titles()).toEqual(['Meeting']);
 });
 

@@ -126,7 +126,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
   /** Virtual occurrences look like the present entry of their recurrence, so they change with it. */
   async function renewOccurrences() {
     const range = range$.getValue();
-    if (!range || virtualKeys.size === 0) return;
+    if (!range) return;
     const [requestId, shown] = [resetId, getMonthsOfRange(range)];
     const span = { start: shown[0].start, end: shown[shown.length - 1].end };
     try {
