@@ -14,9 +14,11 @@ const COUNT = 5000;
 test('handles other requests while it first reads a long list, and includes their changes', async () => {
   const first = await startService({ keep: true });
   const user = await signUp(first, 'Ada');
-  const list = await makeList(user);
+  const list = await makeList(user, [{ name: 'Day', elementcategory: 4 }]);
   const made = Array.from({ length: COUNT }, (_, index) => ({ uuid: uuid(), [list.title]: `Entry ${index}` }));
   for (let start = 0; start < COUNT; start += 1000) await ask(user, 'POST', `${list.path}/entries-bulk`, made.slice(start, start + 1000));
+  const rule = { type: 'auto', frequency: 'daily', interval: 1, timezone: 'UTC' };
+  await ask(user, 'POST', `${list.path}/elements/${list.byName.Day.id}/entries/${made[2].uuid}/recurrence/rules`, rule);
   await first.close();
 
   const again = await startService({ folder: first.folder });
@@ -34,15 +36,17 @@ test('handles other requests while it first reads a long list, and includes thei
     note('the same page', load()),
     note('edit', ask(ada, 'PUT', nameOf(0), { [list.title]: 'Changed' })),
     note('late edit', ask(ada, 'PUT', nameOf(COUNT - 1), { [list.title]: 'Changed too' })),
+    // the other entries of its recurrence may have to follow
+    note('archived', ask(ada, 'DELETE', nameOf(2))),
     note('new entry', ask(ada, 'POST', `${list.path}/entries`, { uuid: added, [list.title]: 'New' })),
     // a rollback discards the cached entries of the list
     note('refusal', ada.request('POST', `/api/v1/${list.path}/entries-bulk`, [{ uuid: uuid(), [list.title]: 'Refused' }, made[1]])),
   ]);
-  expect(answered.slice(-2).sort()).toEqual(['page', 'the same page']);
+  expect(answered.slice(-3).sort()).toEqual(['archived', 'page', 'the same page']);
 
   const { listEntries, filteredTotal } = await load();
   const texts = keyBy(listEntries, 'uuid');
-  expect(filteredTotal).toBe(COUNT + 1);
+  expect(filteredTotal).toBe(COUNT);
   expect([made[0], made[1], made[COUNT - 1], { uuid: added }].map((entry) => texts[entry.uuid].displayString)).toEqual([
     'Changed',
     'Entry 1',

@@ -315,8 +315,6 @@ export function changeEntry(
   wanted: Readonly<Record<string, unknown>>,
   { isOneOfMany = false, isSent, keeps }: Pick<Storing, 'isSent' | 'keeps'> & { isOneOfMany?: boolean } = {},
 ): StoredEntry {
-  // coming entries of its recurrence are changed too, and a long list cannot be read in parts after the first write
-  if (before.occurrence) entriesOf(list.id);
   const form = formOfSubmitter(list, grant);
   const given = form ? toCorrection(list, form, before, wanted) : wanted;
   const taken = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });

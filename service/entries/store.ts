@@ -215,8 +215,10 @@ export function insertEntry(given: New<StoredEntry> & Pick<StoredEntry, 'listId'
 
 /** Stores changed values. Without any, the entry only gets a new timestamp, since something that it shows has changed. */
 export function writeEntry(id: number, changes: Readonly<Record<string, unknown>> = {}): StoredEntry {
-  const version = entries.version();
   const before = found(entries.get(id));
+  // the other entries of its recurrence are needed later, and a long list cannot be read in parts after the first write
+  if (before.occurrence) entriesOf(before.listId);
+  const version = entries.version();
   renumberedSince.delete(before.uuid);
   const values = { ...before, ...changes } as StoredEntry;
   const displayString = titleOf(values, before.listId);
