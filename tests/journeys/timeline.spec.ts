@@ -215,6 +215,31 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
   await expect(page).toHaveURL(new RegExp(plan.shortId));
 });
 
+test('a drag is cancelled and undone by keys while a cell is being edited', async ({ page, service }) => {
+  const { plan, build, bar, row, start } = await openTimeline(page, service);
+  await page.getByTitle('Visible columns').click();
+  await dialogs(page).getByRole('switch', { name: 'Hours' }).click();
+  await page.keyboard.press('Escape');
+  await expect(dialogs(page)).toHaveCount(0);
+  const hours = row('Plan').locator('.tavrin-gantt-view__column').last();
+  const edge = page.locator('.tavrin-gantt-view__resize-fixed-column-handle').last();
+
+  await hours.click();
+  await page.keyboard.type('12');
+  // the user widens the column to see what they are typing
+  await drag(page, edge, 50, 0, () => page.keyboard.press('Escape'));
+  await expect(hours).toHaveCSS('width', '150px');
+  await page.keyboard.type('3');
+  await drag(page, bar(build), DAY_WIDTH, 0, () => page.keyboard.press('Escape'));
+  await expect(hours).toHaveText(/^123/);
+  await hours.click();
+  await drag(page, bar(plan), DAY_WIDTH);
+  await start(plan).toBe(inDays(-4));
+  await page.keyboard.press('ControlOrMeta+z');
+  await start(plan).toBe(inDays(-5));
+  await start(build).toBe(inDays(-1));
+});
+
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {
   const { plan, build, loose, row, setChildren, setHours } = await openTimeline(page, service);
   await setHours(build, 4);

@@ -5,6 +5,7 @@ import type { Observables } from '../../binding/contracts';
 import { startAttempt } from '../../binding/failureToast';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { getFocused, isTextField } from '../../binding/utils/focus';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
@@ -141,7 +142,13 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     const { signal } = listeners;
     for (const release of ['mouseup', 'touchend']) window.addEventListener(release, () => void finish(true), { signal });
     window.addEventListener('touchcancel', cancel, { signal });
-    window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal });
+    const cancelOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      // a cell that is being edited would discard its text
+      event.stopPropagation();
+      cancel();
+    };
+    window.addEventListener('keydown', cancelOnEscape, { signal, capture: true });
   }
 
   /** Returns the pixels along the time axis since the press, including scrolling and shifts of the axis. */
@@ -289,8 +296,9 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x, isByFinger);
     };
     if (isByFinger) return waitForHold(event, startDrag);
-    // Prevent text selection.
+    // Prevent text selection. This also keeps the focus where it is, but a press on a bar ends an edit, or Ctrl+Z would not undo the drag.
     event.preventDefault();
+    if (isTextField(getFocused())) element.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
     startDrag();
   }
   for (const press of presses) element.addEventListener(press, onPress);
