@@ -269,6 +269,32 @@ test('ticking something while writing saves the text, moves nothing, and the use
   expect(values[keyOf('Ready', 'checked')]).toBe(true);
 });
 
+test('a double click on a number selects it, and ticks nothing, if its first click closes the notes above', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Clock'] });
+  await makeField(ada, list, 'Notes', 'Textfield');
+  await makeField(ada, list, 'Hours', 'Number');
+  for (const name of ['Paid', 'Sent', 'Late', 'Lost', 'Sold', 'Lent', 'Done', 'Open']) await makeField(ada, list, name, 'Checkbox');
+  await openAs(page, ada, list.path);
+  await titles(page).first().click();
+  const hours = field(page, 'Hours');
+  await hours.click();
+  await page.keyboard.type('12.5');
+  await field(page, 'Notes').click();
+  const notes = field(page, 'Notes').getByRole('textbox');
+  await expect(notes).toBeFocused();
+  await hours.hover();
+  await page.mouse.down();
+  await page.mouse.up();
+  await expect(hours.getByRole('textbox')).toBeFocused();
+  // the number has moved up, and a checkbox is under the pointer
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.keyboard.type('8');
+  await expect(hours.getByRole('textbox')).toHaveValue('8');
+  await expect(details(page).getByRole('checkbox', { checked: true })).toHaveCount(0);
+});
+
 test('text typed while its editor is loading is kept', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;

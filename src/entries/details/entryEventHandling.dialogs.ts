@@ -179,6 +179,29 @@ lazyModule('tavrin.dialogs').directive(
           return inDetails.some((node) => node.matches(selector));
         }
 
+        /** The row that was clicked last, and its position before the click. */
+        let clicked: { row: Element; top: number } | undefined;
+
+        /**
+         * The first click of a double click may close an editor further up. Then the rows move up, and the second click hits another one,
+         * where it must do nothing.
+         */
+        function stopMisdirectedClick(event: MouseEvent) {
+          const toRow = (hit: Element | null) => hit?.closest('.tavrin-control') ?? hit;
+          const row = toRow(event.target as Element)!;
+          if (event.detail < 2) {
+            if (event.type === 'mousedown') clicked = { row, top: row.getBoundingClientRect().top };
+            return;
+          }
+          if (!clicked?.row.isConnected) return;
+          const distance = clicked.row.getBoundingClientRect().top - clicked.top;
+          if (!distance || toRow(document.elementFromPoint(event.clientX, event.clientY + distance)) === row) return;
+          event.preventDefault();
+          event.stopPropagation();
+          // the usual result of a double click on a number
+          clicked.row.querySelector<HTMLInputElement>('.tavrin-control-number input')?.select();
+        }
+
         function onClick(event: JQuery.TriggeredEvent) {
           if (isReleaseOfGesture(event, TavrinGlobalEventService)) {
             event.preventDefault();
@@ -225,6 +248,7 @@ lazyModule('tavrin.dialogs').directive(
             if (controls.selectedControl?.[0] === selected && !selected.contains(document.activeElement)) inDigest(scope, leaveControl);
           });
         }
+        for (const type of ['mousedown', 'click'] as const) element[0].addEventListener(type, stopMisdirectedClick, true);
         body.on(name('click'), onClick);
         element.on(name('mousedown'), ticks, (event: JQuery.TriggeredEvent) => {
           if (!scopeOf(controls.selectedControl)?.saveSoFar || !isOnOther(event, ticks)) return;
