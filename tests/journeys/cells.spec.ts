@@ -167,6 +167,49 @@ for (const grid of ['table', 'timeline'] as const)
     await expect.poll(() => read(entries, `${notes.uuid}_text`)).toEqual([third, second]);
   });
 
+for (const grid of ['table', 'timeline'] as const)
+  test(`what is typed after a click into a cell goes on to the next cells: ${grid}`, async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    await ask(ada, 'PUT', 'users/me/settings', { language: 'en', ...formats.comma });
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const ben = await signUp(service, 'Ben');
+    await shareList(ada, list, ben);
+    const [idOfAda, idOfBen] = [(await ask(ada, 'GET', 'users/me')).id, (await ask(ben, 'GET', 'users/me')).id];
+    const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
+    const due = await makeField(ada, list, 'Due', 'Date');
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entries = [
+      await addRow(1, {}),
+      await addRow(2, { [`${due.uuid}_date`]: '2027-03-04T09:30:00.000Z', [`${due.uuid}_hasTime`]: true }),
+    ];
+    entries.push(await addRow(3, {}));
+    await open(page, grid, [who, due, hours]);
+    async function fillIn(row: number, { uuid }: { uuid: string }, keys: string) {
+      const cell = page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`).nth(row);
+      await cell.click();
+      await expect(openDialogs(page)).not.toHaveCount(0);
+      await play(page, keys, 30);
+      await expect(openDialogs(page)).toHaveCount(0);
+    }
+    const stored = (key: string) => expect.poll(() => read(entries, key));
+
+    await fillIn(0, who, 'Ada{Enter}Ben{Enter}Ada{Enter}');
+    await stored(`${who.uuid}_persons`).toEqual([[idOfAda], [idOfBen], [idOfAda]]);
+    // the first one is there already
+    await fillIn(0, who, 'Ada{Enter}Ada{Enter}');
+    await stored(`${who.uuid}_persons`).toEqual([[idOfAda], [idOfAda], [idOfAda]]);
+
+    // an empty date shows the present day, which is not stored
+    await fillIn(0, who, 'Ben{Tab}{Tab}1{Tab}');
+    await fillIn(0, due, '{Tab}10{Tab}');
+    await stored(`${due.uuid}_date`).toEqual([null, '2027-03-04T09:30:00.000Z', null]);
+    await fillIn(1, due, '24.12.2027{Tab}15:00{Tab}11{Tab}');
+    await fillIn(2, due, '24.12.2027 16:00{Tab}12{Tab}');
+    await stored(`${who.uuid}_persons`).toEqual([[idOfBen], [idOfAda], [idOfAda]]);
+    await stored(`${due.uuid}_date`).toEqual([null, '2027-12-24T15:00:00.000Z', '2027-12-24T16:00:00.000Z']);
+    await stored(`${hours.uuid}_number`).toEqual([10, 11, 12]);
+  });
+
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);

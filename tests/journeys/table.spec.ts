@@ -86,18 +86,18 @@ test('edits every type of value by keyboard only', async ({ page, service }) => 
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('Press\n');
   await expect(dialog.getByRole('textbox')).toHaveValue('');
-  await press(page, 'Enter');
+  await press(page, 'Tab');
   await expect(cell(2, 'Area')).toHaveText('LoansPress');
   await dialogHasClosed(page);
 
-  await press(page, 'Tab', 'Enter');
+  await press(page, 'Enter');
   await expect(dialog.getByRole('textbox')).toBeFocused();
   await page.keyboard.type('03/04/2031\n');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
   await dialogHasClosed(page);
-  await expect(cell(2, 'Due')).toHaveClass(/control-selected/);
+  await expect(cell(3, 'Due')).toHaveClass(/control-selected/);
 
-  await press(page, 'ArrowRight', 'Enter');
+  await press(page, 'ArrowUp', 'ArrowRight', 'Enter');
   await dialog.getByRole('button', { name: 'Remove' }).focus();
   await press(page, 'Enter');
   await expect(cell(2, 'Owner')).toHaveText('');
@@ -163,12 +163,11 @@ test("text typed right after the key that opens a cell's dialog goes into its in
   await expect(cell(2, 'Area')).toHaveClass(/control-selected/);
   await dialogHasClosed(page);
 
-  // open the dialog, fill it in and submit it
-  await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Enter');
+  // open the dialog, fill it in and leave it
+  await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Tab');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
-  await dialogHasClosed(page);
-  await press(page, 'Tab');
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
+  await dialogHasClosed(page);
 
   await pressAtOnce('Tab', 'Enter', ...'125');
   await expect(cursor.getByRole('textbox')).toHaveValue('125');

@@ -18,7 +18,7 @@ export interface ValueTarget {
   domElement: Element | JQLite;
   /** Defaults to the field's name. */
   title?: string;
-  /** Selects the next cell after Tab has closed a text. */
+  /** Selects the cell to which the key leads that has closed the dialog. */
   goOn(by: CellMove): PromiseLike<unknown>;
   /** For cells that show the values before they are stored. */
   save?(values: Record<string, unknown>, formerValues?: Record<string, unknown>): PromiseLike<unknown>;

@@ -19,11 +19,11 @@ import { entryTextPlace, getEntryValue, toEntryValues } from '../../shared/utils
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
 import type { DialogHandle, DialogOptions, DialogPage, TextEdit, TextValue } from '../../ui/contracts';
-import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+import type { CellMove, DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 import { addAtEnd } from './cellInput';
 import { getTextType, isSearched, namedParts, type Values } from './clipboardValues';
-import { type EditorKind, endsEdit } from './endingKeys';
-import { findSearchedList } from './nameSearch';
+import { type EditorKind, findMove, findNextField, getSearched } from './endingKeys';
+import { findSearchedList, isForOneName } from './nameSearch';
 
 /** Saves the input on submit and on a click outside. Any other way of closing discards it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -31,6 +31,9 @@ function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () =
     isSubmit || reasonToClose === reasonsToCloseDialog.clickOutside ? resolve(getResult()) : reject(),
   );
 }
+
+/** Whether all of the text is selected, as when the field got the focus. */
+const isSelected = ({ value, selectionStart, selectionEnd }: HTMLInputElement) => selectionStart === 0 && selectionEnd === value.length;
 
 const mostFramesUntilLoaded = 120;
 
@@ -69,24 +72,42 @@ lazyModule('tavrin.controls.grid').factory(
       const save = (target: ValueTarget, values: Values, formerValues?: Values): PromiseLike<unknown> =>
         target.save?.(values, formerValues) ?? TavrinStore.dispatch(entryModel(target).update(values), { formerValues });
 
-      /** Ends the edit by key, or when the only value of the field was chosen. From a text, Tab goes on to the next cell. */
-      function followEndingKeys({ domElement, goOn }: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
+      /** Returns the name in a field that takes only one. */
+      function getOnlyName(target: ValueTarget) {
+        const part = namedParts[categoryNameOf(target.listElement) as keyof typeof namedParts];
+        return part && isForOneName(target.listElement, part) ? CellTexts.getText(target) : '';
+      }
+
+      /** Ends the edit by key, or when the only value of the field was chosen. Goes on to the cell to which the key leads. */
+      function followEndingKeys(target: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
         function end(event: Event) {
           // an entry that is open beside the table may have followed the cursor since
           const top = openDialogContainers$.getValue().findLast(({ controller }) => !controller.docked$.getValue())?.controller;
           const root = top?.rootDialog$.getValue();
-          if (!root || top?.toggleElement?.[0] !== jQuery(domElement)[0]) return;
-          if (event instanceof KeyboardEvent && !endsEdit(event, kind)) return;
+          if (!root || top?.toggleElement?.[0] !== jQuery(target.domElement)[0]) return;
+          const key = event instanceof KeyboardEvent ? event : undefined;
+          const by: CellMove | undefined = key ? findMove(key, kind, getOnlyName(target)) : { x: 0, y: 1 };
+          if (!by) return;
           event.preventDefault();
           event.stopPropagation();
+          const field = key && kind === 'date' ? findNextField(key, DateControlService.getFormat('date')) : undefined;
+          if (field) {
+            field.focus();
+            return field.select();
+          }
+          const searched = key && getSearched(key);
+          // an empty date shows the present day, which is no value until somebody types or presses Enter
+          const isUntouched = key && by.tabBehavior && kind === 'date' && isSelected(key.target as HTMLInputElement);
           holdKeysDuring(async () => {
-            await top!.submitDialog(root, reasonsToCloseDialog.submitShortcut);
+            await top!.submitDialog(root, reasonsToCloseDialog[isUntouched ? 'clickOutside' : 'submitShortcut']);
             // a dialog that asks or reports something stays open, and gets the keys
             if (!root.isClosed) return;
             await closed;
-            if (kind === 'text') await goOn({ x: (event as KeyboardEvent).shiftKey ? -1 : 1, y: 0, tabBehavior: true });
+            // as if it had been typed into the cell. The store reports a refused change.
+            if (searched && searched !== CellTexts.getMissingName(target)) void CellTexts.write(target, searched)?.then(undefined, noop);
+            await target.goOn(by);
           });
         }
         // before the controls in the dialog use the keys, but after they were held back
@@ -263,7 +284,7 @@ lazyModule('tavrin.controls.grid').factory(
             text: CellTexts.getUnsaved(target),
             onUnreadable: (text) => void CellTexts.write(target, text),
           });
-          return show(target, dialog, {}, async (result) => {
+          return show(target, dialog, { kind: 'date' }, async (result) => {
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid });
             await CellTexts.write(target, updates);
             if (!result.date || (!oldReminder && !result.reminder)) return;
