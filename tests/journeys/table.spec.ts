@@ -645,4 +645,15 @@ test.describe('on a phone', () => {
     await expect(column('Title')).toHaveCount(3);
     await expect.poll(async () => (await loadEntries(ada, list)).length).toBe(3);
   });
+
+  test('the scroll bar takes no taps on the row below it', async ({ page, service }) => {
+    const { cell } = await openTable(page, service, 20);
+    await cell(1, 'Title').hover();
+    await page.mouse.wheel(0, 2000);
+    const addEntry = page.locator('.tavrin-collection-row--add-entry', { has: page.locator('.tvi-add') });
+    await expect(addEntry).toBeInViewport({ ratio: 1 });
+    const { height = 0 } = (await addEntry.boundingBox()) ?? {};
+    await addEntry.tap({ position: { x: 20, y: height - 6 } });
+    await expect(details(page)).toBeVisible();
+  });
 });
