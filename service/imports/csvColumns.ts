@@ -135,6 +135,6 @@ export function proposeTypes(
   const types = propose(settings);
   const cellsOf = (category: ColumnType['category']) =>
     rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
-  const ofFile = findFileFormats({ delimiter, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
-  return isEqual(ofFile, findFileFormats({ delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
+  const ofFile = findFileFormats({ delimiter, rows, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
+  return isEqual(ofFile, findFileFormats({ delimiter: '', rows: [], numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
 }
