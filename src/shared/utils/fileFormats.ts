@@ -23,8 +23,10 @@ export function findFileFormats(
   { delimiter, rows, numbers, dates }: FileSample,
   settings: Pick<UserSettings, 'dateFormat' | 'decimalFormat'>,
 ) {
+  // a file with a single column has no delimiter, but is parsed as if it were a comma
+  const hasCommas = delimiter === ',' && rows.some((row) => row.length > 1);
   // where people write a decimal comma, they rarely separate columns by commas, and often write dates as 31.12.2026
-  const hasPoints = delimiter === ',' && !rows.some((row) => row.some(isDateWithPoints));
+  const hasPoints = hasCommas && !rows.some((row) => row.some(isDateWithPoints));
   return {
     decimalFormat: findDecimalFormat(numbers, hasPoints ? decimalFormats.DECIMAL_POINT : settings.decimalFormat),
     dateFormat: findDateOrder(dates, settings.dateFormat) === 'day' ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH,
