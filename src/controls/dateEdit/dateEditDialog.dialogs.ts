@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
@@ -206,6 +207,22 @@ const makeController = (parameters: Parameters) =>
         field.value = value;
         onPicked(field);
       }
+      /** A day that is picked keeps the time or end that was typed before. */
+      function pick(field: DateField) {
+        const picked = field.value;
+        if (field === start.date && invalidFields$.getValue().includes(field)) readWhole();
+        field.value = picked;
+        onPicked(field);
+      }
+
+      // Reading a range adds fields, which would move a button away from the pointer during a click. So the text keeps the focus.
+      const keepFocus = (event: MouseEvent) => {
+        const target = event.target as Element;
+        const isInside = $element[0].closest('.tavrin-ui-dialog-window')?.contains(target);
+        if (isInside && !start.date.value.isValid() && !isTextField(target)) event.preventDefault();
+      };
+      window.addEventListener('mousedown', keepFocus);
+      onScopeEnd($scope, () => window.removeEventListener('mousedown', keepFocus));
 
       /* ------------------------------------------------------------- result */
 
@@ -354,7 +371,7 @@ const makeController = (parameters: Parameters) =>
         },
         onTyped,
         normalize,
-        onPicked,
+        pick,
 
         toggleEnd() {
           if (hasDuration$.getValue()) return;
@@ -406,7 +423,7 @@ const makeController = (parameters: Parameters) =>
             side.time.value = today.clone().set({ hour: side.time.value.hour(), minute: side.time.value.minute() });
           }
           side.date.value = today;
-          onPicked(side.date);
+          pick(side.date);
         },
         clear() {
           isClearRequested = true;

@@ -294,6 +294,28 @@ test('what was typed into the first field is shown in all fields, and can be cha
   expect(read(await dialog.close())).toEqual(['24.12. 09:30', '24.12. 12:30']);
 });
 
+test('a button stays in its place while it is clicked, although the first field has a range to read', async () => {
+  const dialog = await open({ date: moment().add(1, 'year') });
+  dialog.type('startDate', '24.12. 14:00 - 16:00');
+  const row = kit.boxes().last().find('.tavrin-ui-list__row:contains("REMINDERS.REMINDER")')[0];
+  const takesFocus = row.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+  if (takesFocus) dialog.field('startDate').blur();
+  expect(dialog.field('endTime')).toBeUndefined();
+  dialog.click('REMINDERS.REMINDER');
+  const { result } = await dialog.close();
+  expect([...read({ result }), result?.reminder]).toEqual(['24.12. 14:00', '24.12. 16:00', { offset: '1 day' }]);
+});
+
+test.each([
+  ['9:30', ['15.05. 09:30', '15.05. 10:30']],
+  ['12.5. 14:00 - 16:00', ['15.05. 14:00', '15.05. 16:00']],
+])('a day that is picked after typing %s keeps its times', async (text, expected) => {
+  const dialog = await open({ endDate: moment('2024-05-10T11:00') });
+  dialog.type('startDate', text);
+  dialog.pick('15');
+  expect(read(await dialog.close())).toEqual(expected);
+});
+
 test('a time alone is a date only if there is one, and where the user may add a time', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const type = async (parameters: Partial<DateEditParameters>, text: string) => {
