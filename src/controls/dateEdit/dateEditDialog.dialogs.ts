@@ -1,6 +1,5 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
@@ -215,15 +214,6 @@ const makeController = (parameters: Parameters) =>
         onPicked(field);
       }
 
-      // Reading a range adds fields, which would move a button away from the pointer during a click. So the text keeps the focus.
-      const keepFocus = (event: MouseEvent) => {
-        const target = event.target as Element;
-        const isInside = $element[0].closest('.tavrin-ui-dialog-window')?.contains(target);
-        if (isInside && !start.date.value.isValid() && !isTextField(target)) event.preventDefault();
-      };
-      window.addEventListener('mousedown', keepFocus);
-      onScopeEnd($scope, () => window.removeEventListener('mousedown', keepFocus));
-
       /* ------------------------------------------------------------- result */
 
       const isDurationNumberValid$ = computed($scope, [durationNumber$], (text) => /^\s*0*[1-9]\d*\s*$/.test(text));
@@ -361,7 +351,11 @@ const makeController = (parameters: Parameters) =>
           else openStartPicker();
         },
 
-        onFocus: (field: DateField) => activeField$.setValue(field),
+        onFocus(field: DateField) {
+          // Not when its field is left: a range adds fields, and would move a button away from the pointer during a click.
+          if (field !== start.date) normalize(start.date);
+          activeField$.setValue(field);
+        },
         /** On phones, the first tap on a date only opens its picker. The second one opens the keyboard. */
         onPressed(event: Event, field: DateField) {
           if (!isOnMobile || activeField$.getValue() === field) return;
