@@ -199,13 +199,16 @@ for (const grid of ['table', 'timeline'] as const)
     await fillIn(0, who, 'Ada{Enter}Ada{Enter}');
     await stored(`${who.uuid}_persons`).toEqual([[idOfAda], [idOfAda], [idOfAda]]);
 
+    await fillIn(1, who, 'Ben{Shift+Enter}Ben{Enter}');
+    await stored(`${who.uuid}_persons`).toEqual([[idOfBen], [idOfBen], [idOfAda]]);
+
     // an empty date shows the present day, which is not stored
-    await fillIn(0, who, 'Ben{Tab}{Tab}1{Tab}');
+    await fillIn(0, who, 'Ada{Tab}{Tab}1{Tab}');
     await fillIn(0, due, '{Tab}10{Tab}');
     await stored(`${due.uuid}_date`).toEqual([null, '2027-03-04T09:30:00.000Z', null]);
     await fillIn(1, due, '24.12.2027{Tab}15:00{Tab}11{Tab}');
     await fillIn(2, due, '24.12.2027 16:00{Tab}12{Tab}');
-    await stored(`${who.uuid}_persons`).toEqual([[idOfBen], [idOfAda], [idOfAda]]);
+    await stored(`${who.uuid}_persons`).toEqual([[idOfAda], [idOfBen], [idOfAda]]);
     await stored(`${due.uuid}_date`).toEqual([null, '2027-12-24T15:00:00.000Z', '2027-12-24T16:00:00.000Z']);
     await stored(`${hours.uuid}_number`).toEqual([10, 11, 12]);
   });

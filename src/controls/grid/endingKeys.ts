@@ -19,12 +19,13 @@ function isIndented(target: Element) {
   return target.closest('.cm-content') !== null || Boolean((place instanceof Element ? place : place?.parentElement)?.closest('li'));
 }
 
-/** Whether the key leads out of the text field. With a text in the search, Enter takes what was found, unless it is the present value. */
+/** Whether the key leads out of the text field. With a text in it, Enter takes or adds something, unless that is the present value. */
 function leavesField(event: KeyboardEvent, kind: EditorKind, present: string) {
   if (kind === 'text') return event.key === 'Tab' && !isIndented(event.target as Element);
   if (kind === 'date') return true;
-  const searched = getSearched(event);
-  return searched !== undefined && (event.key === 'Tab' || ['', foldText(present)].includes(foldText(searched)));
+  if (event.key === 'Tab') return getSearched(event) !== undefined;
+  const { value, textContent } = event.target as HTMLInputElement;
+  return ['', foldText(present)].includes(foldText((value ?? textContent).trim()));
 }
 
 /**

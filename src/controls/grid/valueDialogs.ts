@@ -82,14 +82,19 @@ lazyModule('tavrin.controls.grid').factory(
       function followEndingKeys(target: ValueTarget, closed: PromiseLike<unknown>, kind: EditorKind) {
         const ended = new AbortController();
         closed.then(() => ended.abort(), noop);
+        /** Where Enter leads after it has taken what was found. */
+        let down = 1;
         function end(event: Event) {
           // an entry that is open beside the table may have followed the cursor since
           const top = openDialogContainers$.getValue().findLast(({ controller }) => !controller.docked$.getValue())?.controller;
           const root = top?.rootDialog$.getValue();
           if (!root || top?.toggleElement?.[0] !== jQuery(target.domElement)[0]) return;
           const key = event instanceof KeyboardEvent ? event : undefined;
-          const by: CellMove | undefined = key ? findMove(key, kind, getOnlyName(target)) : { x: 0, y: 1 };
-          if (!by) return;
+          if (key) down = key.shiftKey ? -1 : 1;
+          const by: CellMove | undefined = key ? findMove(key, kind, getOnlyName(target)) : { x: 0, y: down };
+          const searched = key && getSearched(key);
+          // a name can only be typed into some of these cells
+          if (!by || (searched && !isSearched(categoryNameOf(target.listElement)))) return;
           event.preventDefault();
           event.stopPropagation();
           const field = key && kind === 'date' ? findNextField(key, DateControlService.getFormat('date')) : undefined;
@@ -97,7 +102,6 @@ lazyModule('tavrin.controls.grid').factory(
             field.focus();
             return field.select();
           }
-          const searched = key && getSearched(key);
           // an empty date shows the present day, which is no value until somebody types or presses Enter
           const isUntouched = key && by.tabBehavior && kind === 'date' && isSelected(key.target as HTMLInputElement);
           holdKeysDuring(async () => {
