@@ -341,7 +341,10 @@ const makeController = (parameters: Parameters) =>
         getUnitName,
 
         toggleHasTime() {
-          hasTime$.setValue(!hasTime());
+          const isAdded = !hasTime();
+          // a time that is still to be read would come back
+          if (!isAdded) normalize(start.date);
+          hasTime$.setValue(isAdded);
           // a time that was unreadable must not stay hidden
           start.time.value = lastStart.clone();
           // without a time, an evening until midnight ends on its own day

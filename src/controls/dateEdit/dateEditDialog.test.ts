@@ -306,6 +306,13 @@ test('a button stays in its place while it is clicked, although the first field 
   expect([...read({ result }), result?.reminder]).toEqual(['24.12. 14:00', '24.12. 16:00', { offset: '1 day' }]);
 });
 
+test('a typed range loses its times when the user turns them off', async () => {
+  const dialog = await open();
+  dialog.type('startDate', '24.12. 14:00 - 16:00');
+  dialog.click(withTime);
+  expect(read(await dialog.close())).toEqual(['24.12. 00:00', undefined]);
+});
+
 test.each([
   ['9:30', ['15.05. 09:30', '15.05. 10:30']],
   ['12.5. 14:00 - 16:00', ['15.05. 14:00', '15.05. 16:00']],
