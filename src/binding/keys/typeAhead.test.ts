@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { holdKeysDuring, holdLate, record, runEditCommand, whenComposed } from './typeAhead';
+import { holdKeysDuring, holdLate, record, runEditCommand, takeHeldText, whenComposed } from './typeAhead';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -128,4 +128,10 @@ test('fields that react when Enter is released react to a delayed Enter before t
   ['a', 'Enter', 'b'].map(press);
   await expect.poll(() => field.value).toBe('ab');
   expect(seen).toEqual(['Enter: a']);
+});
+
+test('text taken from the held keys keeps apart what was meant for several cells', () => {
+  holdKeysDuring(async () => {});
+  for (const key of ['2', '4', '.', '1', 'Backspace', '1', 'Tab', '1', '0', 'Enter', '7']) press(key);
+  expect(takeHeldText()).toBe('24.1\t10\n7');
 });

@@ -152,7 +152,7 @@ export interface HeldKey {
   goesOn?: boolean;
 }
 
-const keysAsText: Record<string, string | undefined> = { Enter: '\n', Backspace: '\b' };
+const keysAsText: Record<string, string | undefined> = { Enter: '\n', Tab: '\t', Backspace: '\b' };
 const toText = (event: KeyboardEvent) => (hasCommandKey(event) ? '' : isCharacter(event) ? event.key : keysAsText[event.key]);
 const typing = (text: string): HeldKey => Object.assign(() => insert(text), { typed: text });
 

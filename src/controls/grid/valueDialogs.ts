@@ -132,7 +132,7 @@ lazyModule('tavrin.controls.grid').factory(
           if (jQuery(target.domElement)[0].contains(pressed as Node) || (pressed as Element).closest('.tavrin-ui-dialog-window')) return;
           // from an open text, Tab goes on to the next cell, which gets the held keys
           if (addText && isShown()) return;
-          const text = takeHeldText();
+          const text = takeHeldText().trimEnd();
           // The store reports a refused change.
           if (addText) addText(text);
           else if (text.trim()) void CellTexts.write(target, text.trim())?.then(undefined, noop);
