@@ -269,12 +269,21 @@ test('ticking something while writing saves the text, moves nothing, and the use
   expect(values[keyOf('Ready', 'checked')]).toBe(true);
 });
 
-test('a double click on a number selects it, and ticks nothing, if its first click closes the notes above', async ({ page, service }) => {
+test('a double click whose first click closes the notes above selects a number, and changes nothing below it', async ({
+  page,
+  service,
+}) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Clock'] });
   await makeField(ada, list, 'Notes', 'Textfield');
   await makeField(ada, list, 'Hours', 'Number');
   for (const name of ['Paid', 'Sent', 'Late', 'Lost', 'Sold', 'Lent', 'Done', 'Open']) await makeField(ada, list, name, 'Checkbox');
+  const predefinedCategories = Array.from({ length: 40 }, (_, index) => ({
+    uuid: randomUUID(),
+    name: `Room ${index}`,
+    colorHex: '#a86233',
+  }));
+  await makeField(ada, list, 'Rooms', 'Categories', { multiple: true, predefinedCategories });
   await openAs(page, ada, list.path);
   await titles(page).first().click();
   const hours = field(page, 'Hours');
@@ -292,6 +301,28 @@ test('a double click on a number selects it, and ticks nothing, if its first cli
   await page.mouse.up({ clickCount: 2 });
   await page.keyboard.type('8');
   await expect(hours.getByRole('textbox')).toHaveValue('8');
+
+  // the blank between the notes and the number
+  await field(page, 'Notes').click();
+  await expect(notes).toBeFocused();
+  const { x, y } = (await hours.boundingBox())!;
+  await page.mouse.move(x + 120, y - 3);
+  await page.mouse.down();
+  await page.mouse.up();
+  await expect(notes).toBeHidden();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+
+  // the labels that the first click opens are under the pointer
+  await field(page, 'Notes').click();
+  await expect(notes).toBeFocused();
+  const rooms = field(page, 'Rooms');
+  await rooms.getByText('No label').click({ position: { x: 20, y: 16 } });
+  await expect(rooms.getByRole('textbox')).toBeFocused();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await hours.click();
+  await expect(rooms.getByText('No label')).toBeVisible();
   await expect(details(page).getByRole('checkbox', { checked: true })).toHaveCount(0);
 });
 

@@ -179,23 +179,30 @@ lazyModule('tavrin.dialogs').directive(
           return inDetails.some((node) => node.matches(selector));
         }
 
-        /** The row that was clicked last, and its position before the click. */
-        let clicked: { row: Element; top: number } | undefined;
+        /** The row that was clicked last, and its position before the click. In the blank between rows, this is the element around them. */
+        let clicked: { row: Element; top: number; bottom: number } | undefined;
 
         /**
          * The first click of a double click may close an editor further up. Then the rows move up, and the second click hits another one,
-         * where it must do nothing.
+         * or something that the first click has opened, such as the list of persons. There it must do nothing.
          */
         function stopMisdirectedClick(event: MouseEvent) {
           const toRow = (hit: Element | null) => hit?.closest('.tavrin-control') ?? hit;
-          const row = toRow(event.target as Element)!;
+          const target = event.target as Element;
+          const row = toRow(target)!;
           if (event.detail < 2) {
-            if (event.type === 'mousedown') clicked = { row, top: row.getBoundingClientRect().top };
+            const { top, bottom } = row.getBoundingClientRect();
+            if (event.type === 'mousedown') clicked = element[0].contains(row) ? { row, top, bottom } : undefined;
             return;
           }
           if (!clicked?.row.isConnected) return;
-          const distance = clicked.row.getBoundingClientRect().top - clicked.top;
-          if (!distance || toRow(document.elementFromPoint(event.clientX, event.clientY + distance)) === row) return;
+          const isClicked = row === clicked.row;
+          const { top, bottom } = clicked.row.getBoundingClientRect();
+          // an element around the closed editor stays where it is, but becomes shorter
+          const distance = !isClicked && clicked.row.contains(row) ? bottom - clicked.bottom : top - clicked.top;
+          if (!distance) return;
+          const intended = document.elementFromPoint(event.clientX, event.clientY + distance);
+          if (isClicked ? intended === target : toRow(intended) === row) return;
           event.preventDefault();
           event.stopPropagation();
           // the usual result of a double click on a number
@@ -248,7 +255,7 @@ lazyModule('tavrin.dialogs').directive(
             if (controls.selectedControl?.[0] === selected && !selected.contains(document.activeElement)) inDigest(scope, leaveControl);
           });
         }
-        for (const type of ['mousedown', 'click'] as const) element[0].addEventListener(type, stopMisdirectedClick, true);
+        for (const type of ['mousedown', 'click'] as const) body[0].addEventListener(type, stopMisdirectedClick, true);
         body.on(name('click'), onClick);
         element.on(name('mousedown'), ticks, (event: JQuery.TriggeredEvent) => {
           if (!scopeOf(controls.selectedControl)?.saveSoFar || !isOnOther(event, ticks)) return;
@@ -292,6 +299,7 @@ lazyModule('tavrin.dialogs').directive(
         onScopeEnd(scope, () => {
           hasEnded = true;
           leaveControl();
+          for (const type of ['mousedown', 'click'] as const) body[0].removeEventListener(type, stopMisdirectedClick, true);
           body.off(name());
           page.off(name());
           element.off(name());
