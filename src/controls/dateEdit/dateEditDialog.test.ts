@@ -306,6 +306,15 @@ test('a button stays in its place while it is clicked, although the first field 
   expect([...read({ result }), result?.reminder]).toEqual(['24.12. 14:00', '24.12. 16:00', { offset: '1 day' }]);
 });
 
+test('Tab reads a time that was typed over a whole day, so that it leads to the field of the time', async () => {
+  const dialog = await open({ hasTime: false });
+  dialog.type('startDate', '9:15');
+  dialog.field('startDate').dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }));
+  kit.digest();
+  expect(['startDate', 'startTime'].map((name) => dialog.field(name)?.value)).toEqual(['10.05.2024', '09:15']);
+  await dialog.close();
+});
+
 test('a typed range loses its times when the user turns them off', async () => {
   const dialog = await open();
   dialog.type('startDate', '24.12. 14:00 - 16:00');
