@@ -211,6 +211,19 @@ for (const grid of ['table', 'timeline'] as const)
     await stored(`${who.uuid}_persons`).toEqual([[idOfAda], [idOfBen], [idOfAda]]);
     await stored(`${due.uuid}_date`).toEqual([null, '2027-12-24T15:00:00.000Z', '2027-12-24T16:00:00.000Z']);
     await stored(`${hours.uuid}_number`).toEqual([10, 11, 12]);
+
+    // an input method composes the next name while the first one is being saved
+    await page.locator(`[role="gridcell"][list-element-uuid="${who.uuid}"]`).first().click();
+    await expect(openDialogs(page)).not.toHaveCount(0);
+    await play(page, 'Ben{Enter}', 30);
+    const devices = await page.context().newCDPSession(page);
+    for (const text of ['A', 'Ad', 'Ada']) {
+      await devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+      await page.waitForTimeout(60);
+    }
+    await devices.send('Input.insertText', { text: 'Ada' });
+    await play(page, '{Enter}', 0);
+    await expect.poll(async () => (await read(entries, `${who.uuid}_persons`))[0]).toEqual([idOfBen]);
   });
 
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {

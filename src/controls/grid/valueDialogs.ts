@@ -3,7 +3,7 @@ import { inDigest } from '../../binding/digest';
 import { isCancel } from '../../binding/ignoreCancel';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { completionEvent } from '../../binding/keys/takeOnEnter';
-import { holdKeysDuring, holdLate, isTyped, record, takeHeldText } from '../../binding/keys/typeAhead';
+import { holdKeysDuring, holdLate, isTyped, record, takeHeldText, whenComposed } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
@@ -111,6 +111,8 @@ lazyModule('tavrin.controls.grid').factory(
             await closed;
             // as if it had been typed into the cell. The store reports a refused change.
             if (searched && searched !== CellTexts.getMissingName(target)) void CellTexts.write(target, searched)?.then(undefined, noop);
+            // the next word may be composed in the cell already
+            await whenComposed();
             await target.goOn(by);
           });
         }
