@@ -202,6 +202,7 @@ it('the preview gives all columns unique names, stores nothing, and explains why
   const { body } = await preview('A,A,\n1,2,3', { name: 'shop.csv' });
   expect(body).toMatchObject({ name: 'shop', delimiter: ',', exampleData: [{ A: '1', 'A 2': 2, 'Column 3': 3 }] });
   expect((await preview('A;B\nx;2\n\n')).body).toMatchObject({ delimiter: ';', exampleData: [{ A: 'x', B: 2 }] });
+  expect((await preview('Budget\n12,50\n8')).body).toMatchObject({ exampleData: [{ Budget: '12,50' }, { Budget: '8' }] });
   expect(await ask(bob, 'GET', 'users/me/workspacesWithLists')).toEqual([]);
   for (const [csv, description] of [
     ['a,b\n"x\ny",2\n\n1,2,3', 'Row 4 has more columns'],

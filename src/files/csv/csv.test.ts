@@ -26,6 +26,10 @@ test('tables are parsed with any delimiter and quotes, with and without a worker
     ['a "b c"', ['a|b c'], ' '],
     ['one\ntwo', ['one', 'two']],
     ['\uFEFFÄpfel,1', ['Äpfel|1']],
+    ['Budget\n12,50\n1,250,000\n8', ['Budget', '12,50', '1,250,000', '8']],
+    ['\r\nName\r\nMiller, Anna\r\nCher', ['Name', 'Miller, Anna', 'Cher']],
+    ['Name, Price\nMilk, 2\nBread', ['Name| Price', 'Milk| 2', 'Bread']],
+    ['Stock\nName,Price\nMilk,2', ['Stock', 'Name|Price', 'Milk|2']],
     ['', []],
   ];
   const decode = vi.spyOn(TextDecoder.prototype, 'decode');
