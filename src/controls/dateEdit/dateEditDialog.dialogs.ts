@@ -309,8 +309,13 @@ const makeController = (parameters: Parameters) =>
         .then(() => $timeout($dialog.mode === 'modal' && $dialog.containerKey ? 250 : 100))
         .then(() => dateTimePickerModuleIsLoading$.setValue(false));
       if (!isOnMobile) focus('startDate');
+      function activate(field: DateField) {
+        // Not when its field is left: a range adds fields, and would move a button away from the pointer during a click.
+        if (field !== start.date) normalize(start.date);
+        activeField$.setValue(field);
+      }
       /** Opens the picker of a date or time. The keyboard of a phone would cover it, so there the text does not get the focus. */
-      const openPicker = (name: string, field: DateField) => (isOnMobile ? activeField$.setValue(field) : focus(name));
+      const openPicker = (name: string, field: DateField) => (isOnMobile ? activate(field) : focus(name));
       const openStartPicker = () => openPicker('startDate', start.date);
 
       const getUnitName = (unit: DurationUnitRecord | undefined, amount: string) =>
@@ -354,17 +359,13 @@ const makeController = (parameters: Parameters) =>
           else openStartPicker();
         },
 
-        onFocus(field: DateField) {
-          // Not when its field is left: a range adds fields, and would move a button away from the pointer during a click.
-          if (field !== start.date) normalize(start.date);
-          activeField$.setValue(field);
-        },
+        onFocus: activate,
         /** On phones, the first tap on a date only opens its picker. The second one opens the keyboard. */
         onPressed(event: Event, field: DateField) {
           if (!isOnMobile || activeField$.getValue() === field) return;
           event.preventDefault();
           (document.activeElement as HTMLElement).blur();
-          activeField$.setValue(field);
+          activate(field);
         },
         onTyped,
         normalize,

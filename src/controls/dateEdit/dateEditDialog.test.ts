@@ -400,6 +400,16 @@ test('on a phone, the end is picked without opening the keyboard, which would co
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-23']);
 });
 
+test('on a phone, a typed range is read when another field is pressed, so that a time picked there counts', async () => {
+  setUp({ tavrinIsOnMobile: true });
+  const dialog = await open();
+  dialog.type('startDate', '24.12. 14:00 - 16:00');
+  dialog.field('startTime').dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+  kit.digest();
+  dialog.pick('15');
+  expect(read(await dialog.close())).toEqual(['24.12. 15:00', '24.12. 17:00']);
+});
+
 test('a reminder in the past is rejected before it is sent', async () => {
   const remind = async (days: number) => {
     const dialog = await open({ date: moment().add(days, 'days') });
