@@ -326,6 +326,23 @@ test('a double click whose first click closes the notes above selects a number, 
   await expect(details(page).getByRole('checkbox', { checked: true })).toHaveCount(0);
 });
 
+test('a double click selects a word of the title and of a checklist item', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { send, list, entries, title, read } = ada;
+  const checklists = [{ uuid: randomUUID(), name: 'Steps', shouldCheckedItemsBeHidden: false, items: [{ text: 'Crate', checked: false }] }];
+  await send('PUT', `lists/${list.id}/entries/${entries[0].id}/checklists`, { checklists });
+  await openAs(page, ada, pathOf(list, entries[0]));
+  for (const text of ['Ask for the loan', 'Crate']) {
+    await details(page)
+      .getByText(text, { exact: true })
+      .dblclick({ position: { x: 10, y: 10 } });
+    await page.keyboard.type('Box');
+    await page.keyboard.press('Enter');
+  }
+  await expect.poll(async () => (await read(entries[0])).checklists[0].items[0].text).toBe('Box');
+  expect((await read(entries[0]))[title]).toBe('Box for the loan');
+});
+
 test('text typed while its editor is loading is kept', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;

@@ -187,7 +187,9 @@ lazyModule('tavrin.dialogs').directive(
          * or something that the first click has opened, such as the list of persons. There it must do nothing.
          */
         function stopMisdirectedClick(event: MouseEvent) {
-          const toRow = (hit: Element | null) => hit?.closest('.tavrin-control') ?? hit;
+          // a click on the title or a checklist item replaces its element by an editor
+          const toRow = (hit: Element | null) =>
+            hit?.closest('.tavrin-control') ?? hit?.closest('[tavrin-inline-edit]')?.parentElement ?? hit;
           const target = event.target as Element;
           const row = toRow(target)!;
           if (event.detail < 2) {
