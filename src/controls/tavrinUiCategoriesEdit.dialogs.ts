@@ -27,6 +27,8 @@ interface Bindings {
   offerCreation?: boolean;
   /** What the search line contains at first. */
   search?: string;
+  /** Whether a click on a category leads back to the search line. */
+  returnsToSearch: boolean;
   /** Called with `category` when one was created here. The edit may have ended in the meantime. */
   onCreated(locals: { category: PredefinedCategory }): void;
 }
@@ -50,9 +52,10 @@ lazyModule('tavrin.dialogs').directive(
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
           search: '?*',
+          returnsToSearch: '!*',
           onCreated: '&',
         });
-        const { element$, selectedCategories$, offerCreation = true, search = '' } = bindings;
+        const { element$, selectedCategories$, offerCreation = true, search = '', returnsToSearch } = bindings;
 
         const query$ = ObservableValue<string>(search);
         const debouncedQuery$ = ObservableValue<string>(search);
@@ -100,7 +103,7 @@ lazyModule('tavrin.dialogs').directive(
         }
 
         function toggleCategory(category: PredefinedCategory) {
-          if (query$.getValue() && isUsingKeyboard()) {
+          if (isUsingKeyboard() ? query$.getValue() : returnsToSearch && !isOnMobile) {
             query$.setValue('');
             $element.find('input').trigger('focus');
           }

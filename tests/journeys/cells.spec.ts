@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { dateFormats, decimalFormats } from '../../src/shared/constants/formats';
 import { listViewModi } from '../../src/shared/constants/views';
-import { openDialogs } from '../fixtures/dialogs';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { details, openAs, phone, tablet } from '../fixtures/screens';
@@ -225,6 +225,52 @@ for (const grid of ['table', 'timeline'] as const)
     await play(page, '{Enter}', 0);
     await expect.poll(async () => (await read(entries, `${who.uuid}_persons`))[0]).toEqual([idOfBen]);
   });
+
+test('a chosen label is kept when the next key leads on, and given up with Escape', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const makeLabels = () => ['Paid', 'Open', 'Late'].map((name) => ({ uuid: randomUUID(), name, colorHex: '#8a5aa8' }));
+  const state = await makeField(ada, list, 'State', 'Categories', { multiple: false, predefinedCategories: makeLabels() });
+  const tags = await makeField(ada, list, 'Tags', 'Categories', { multiple: true, predefinedCategories: makeLabels() });
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const entries = [await addRow(1, {}), await addRow(2, {}), await addRow(3, {})];
+  await open(page, 'table', [state, tags, hours]);
+  async function choose(row: number, { uuid }: { uuid: string }, labels: string[], keys: string) {
+    await page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`).nth(row).click();
+    await expect(topDialog(page).locator('input:focus')).toHaveCount(1);
+    for (const name of labels) await topDialog(page).getByRole('button', { name, exact: true }).click();
+    await play(page, keys, 30);
+    await expect(openDialogs(page)).toHaveCount(0);
+  }
+  const expectNames = async (field: { uuid: string }, names: string[]) => {
+    const key = `${field.uuid}_categories_sort`;
+    const readNames = async () =>
+      (await read(entries, key)).map((labels) => (labels ?? []).map(({ name }: { name: string }) => name).join());
+    await expect.poll(readNames).toEqual(names);
+  };
+
+  await choose(0, state, ['Paid'], '{Enter}Open{Enter}');
+  await choose(2, state, ['Paid', 'Late'], '{Tab}Open{Tab}10{Enter}');
+  await expectNames(state, ['Paid', 'Open', 'Late']);
+  // the second click takes the label away
+  await choose(0, state, ['Paid'], '{Enter}');
+  await choose(1, state, ['Late'], '{Escape}');
+  await expectNames(state, ['', 'Open', 'Late']);
+
+  await choose(0, tags, ['Paid', 'Late'], '{Tab}11{Enter}');
+  // without the mouse
+  await choose(1, tags, [], '{ArrowDown}{Enter}{Tab}12{Enter}');
+  await expectNames(tags, ['Paid,Late', 'Paid', 'Open']);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([11, 12, 10]);
+
+  // the click ends the search
+  await page.locator(`[role="gridcell"][list-element-uuid="${tags.uuid}"]`).nth(1).click();
+  await play(page, 'la', 30);
+  await topDialog(page).getByRole('button', { name: 'Late', exact: true }).click();
+  await play(page, '{Tab}13{Enter}', 30);
+  await expectNames(tags, ['Paid,Late', 'Paid,Late', 'Open']);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([11, 13, 10]);
+});
 
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);

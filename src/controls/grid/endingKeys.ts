@@ -28,6 +28,10 @@ function leavesField(event: KeyboardEvent, kind: EditorKind, present: string) {
   return ['', foldText(present)].includes(foldText((value ?? textContent).trim()));
 }
 
+/** Whether the key leads out of the list of labels. The next control is the Cancel button. */
+const leavesLabels = ({ key, shiftKey, target }: KeyboardEvent) =>
+  key === 'Tab' && !shiftKey && (target as Element).matches('.tavrin-category-item');
+
 /**
  * Returns to which cell the key leads from a dialog over a cell. Undefined if the key has another effect there. `present` is the name in a
  * field for one.
@@ -36,7 +40,8 @@ export function findMove(event: KeyboardEvent, kind: EditorKind, present = ''): 
   const { key, shiftKey } = event;
   const target = event.target as Element;
   if (!['Enter', 'Tab'].includes(key) || event.repeat || event.altKey || hasCommandKey(event) || isForInputMethod(event)) return undefined;
-  if (isTextField(target) ? !leavesField(event, kind, present) : kind === 'text' || isControl(target)) return undefined;
+  if (isTextField(target) ? !leavesField(event, kind, present) : kind === 'text' || (isControl(target) && !leavesLabels(event)))
+    return undefined;
   const direction = shiftKey ? -1 : 1;
   return key === 'Enter' ? { x: 0, y: direction } : { x: direction, y: 0, tabBehavior: true };
 }
