@@ -272,6 +272,49 @@ test('a chosen label is kept when the next key leads on, and given up with Escap
   await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([11, 13, 10]);
 });
 
+test('a date is typed after a double click, and the present day can be typed or picked', async ({ page, service }) => {
+  const ada = await signUp(service);
+  await ask(ada, 'PUT', 'users/me/settings', { language: 'en', ...formats.comma });
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const due = await makeField(ada, list, 'Due', 'Date');
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const entries: { id: number }[] = [];
+  for (let row = 1; row <= 5; row++) entries.push(await addRow(row, {}));
+  await open(page, 'table', [due, hours]);
+  const field = page.getByRole('textbox', { name: 'Date', exact: true });
+  const cells = page.locator(`[role="gridcell"][list-element-uuid="${due.uuid}"]`);
+  async function openCell(row: number, distance = 60) {
+    const { x, y, height } = (await cells.nth(row).boundingBox())!;
+    await page.mouse.click(x + distance, y + height / 2);
+    await expect(field).toBeFocused();
+  }
+  async function clickAgain() {
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  }
+
+  // the second click hits the title of the dialog, or its button "Cancel"
+  for (const [row, distance] of [90, 30].entries()) {
+    await openCell(row, distance);
+    await clickAgain();
+    await play(page, '24.12.2027{Tab}10{Tab}', 30);
+  }
+  const [day, month, year] = await page.evaluate(() => new Date().toLocaleDateString('en-GB').split('/'));
+  await openCell(2);
+  await play(page, `${day}.${month}.${year}`, 0);
+  await page.mouse.click(3000, 700);
+  await expect(openDialogs(page)).toHaveCount(0);
+  await openCell(3);
+  await page.locator('.tavrin-date-time-picker__days [aria-pressed="true"]').click();
+  await play(page, '{Tab}10{Tab}', 30);
+  // nothing was typed
+  await openCell(4);
+  await play(page, '{Tab}10{Tab}', 30);
+  const today = `${year}-${month}-${day}`;
+  await expect.poll(() => read(entries, `${due.uuid}_date`)).toEqual(['2027-12-24', '2027-12-24', today, today, null]);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([10, 10, null, 10, 10]);
+});
+
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);

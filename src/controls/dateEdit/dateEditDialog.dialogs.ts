@@ -159,7 +159,10 @@ const makeController = (parameters: Parameters) =>
         hasTime$.setValue(true);
       }
 
+      /** Whether a date was typed or picked. The dialog of an empty date shows the present day, which is no value by itself. */
+      let isAnswered = false;
       function onTyped(field: DateField) {
+        isAnswered = true;
         readText(field);
         onChanged(field);
       }
@@ -208,6 +211,7 @@ const makeController = (parameters: Parameters) =>
       }
       /** A day that is picked keeps the time or end that was typed before. */
       function pick(field: DateField) {
+        isAnswered = true;
         const picked = field.value;
         if (field === start.date && invalidFields$.getValue().includes(field)) readWhole();
         field.value = picked;
@@ -283,7 +287,7 @@ const makeController = (parameters: Parameters) =>
         // Enter does not leave the field
         for (const field of [start.date, start.time, end.time]) if (!field.value?.isValid()) normalize(field);
         const result = buildResult();
-        if (isClickOutside && !parameters.text && isSameResult(result, initialResult)) return reject(reasonToClose);
+        if (isClickOutside && !isAnswered && isSameResult(result, initialResult)) return reject(reasonToClose);
         const isDateKept = givenStart !== null && !parameters.text && isSameDate(result, initialResult);
         if (isValid()) return resolve(isDateKept ? { ...result, isDateKept } : result);
         if (parameters.onUnreadable && !readStart().isValid()) {

@@ -32,8 +32,21 @@ function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () =
   );
 }
 
-/** Whether all of the text is selected, as when the field got the focus. */
-const isSelected = ({ value, selectionStart, selectionEnd }: HTMLInputElement) => selectionStart === 0 && selectionEnd === value.length;
+/**
+ * Ignores the second half of a double click on a cell. It hits the dialog that has opened over the cell, where it would press a button, or
+ * take the focus from the field.
+ */
+function ignoreFurtherClicks(closed: PromiseLike<unknown>) {
+  const ended = new AbortController();
+  const end = () => ended.abort();
+  closed.then(end, end);
+  function ignore(event: MouseEvent) {
+    if (event.detail < 2) return event.type === 'mousedown' && end();
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  for (const type of ['mousedown', 'click'] as const) document.addEventListener(type, ignore, { capture: true, signal: ended.signal });
+}
 
 const mostFramesUntilLoaded = 120;
 
@@ -102,10 +115,10 @@ lazyModule('tavrin.controls.grid').factory(
             field.focus();
             return field.select();
           }
-          // an empty date shows the present day, which is no value until somebody types or presses Enter
-          const isUntouched = key && by.tabBehavior && kind === 'date' && isSelected(key.target as HTMLInputElement);
+          // with Tab, like with a click outside, the day that an empty date shows is no value
+          const reason = by.tabBehavior && kind === 'date' ? 'clickOutside' : 'submitShortcut';
           holdKeysDuring(async () => {
-            await top!.submitDialog(root, reasonsToCloseDialog[isUntouched ? 'clickOutside' : 'submitShortcut']);
+            await top!.submitDialog(root, reasonsToCloseDialog[reason]);
             // a dialog that asks or reports something stays open, and gets the keys
             if (!root.isClosed) return;
             await closed;
@@ -187,6 +200,8 @@ lazyModule('tavrin.controls.grid').factory(
         if (isOnMobile) return shown;
         holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         followEarlyPress(target, shown, () => isShown, addText);
+        // in a text, a double click selects a word
+        if (kind !== 'text') ignoreFurtherClicks(closed);
         return shown;
       }
 
