@@ -315,6 +315,34 @@ test('a date is typed after a double click, and the present day can be typed or 
   await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([10, 10, null, 10, 10]);
 });
 
+test('in the dialog of a cell, the down arrow leads to what was typed, and not to an earlier result', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
+  await shareList(ada, list, ben);
+  const who = await makeField(ada, list, 'Who', 'Persons', { multiple: true });
+  const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: true, allowSearch: true });
+  const entries: { id: number; uuid: string }[] = [];
+  for (let row = 1; row <= 3; row++) entries.push(await addRow(row, {}));
+  await open(page, 'table', [who, linked]);
+  async function choose({ uuid }: { uuid: string }, row: number, keys: string) {
+    await page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`).nth(row).click();
+    await expect(openDialogs(page)).not.toHaveCount(0);
+    await play(page, `${keys}{ArrowDown}{Enter}{Tab}`, 30);
+    await expect(openDialogs(page)).toHaveCount(0);
+  }
+  await choose(who, 0, 'Ben');
+  // while the first result is loading
+  await choose(who, 1, '');
+  const ids = await Promise.all([ben, ada].map(async (user) => [(await ask(user, 'GET', 'users/me')).id]));
+  await expect.poll(() => read(entries, `${who.uuid}_persons`)).toEqual([...ids, null]);
+
+  await choose(linked, 0, 'Entry 2');
+  await choose(linked, 1, 'Entry 3');
+  await choose(linked, 2, '');
+  const readLinked = async () => (await read(entries, `${linked.uuid}_references`)).map((uuids) => uuids?.length && uuids[0]);
+  await expect.poll(readLinked).toEqual([entries[1].uuid, entries[2].uuid, expect.any(String)]);
+});
+
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);

@@ -1,6 +1,6 @@
 import { debounce, difference } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
-import { reportCompletion, takeOnEnter } from '../../binding/keys/takeOnEnter';
+import { reportCompletion, searchOnArrowDown, takeOnEnter } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -43,6 +43,8 @@ lazyModule('tavrin.dialogs').factory(
               const hasSearchFailed$ = ObservableValue<boolean>(false);
 
               let latest = 0;
+              /** The text for which people are shown. */
+              let searched: string | undefined;
               /** Returns the people who were found, also if a later search has begun. Undefined if it has failed. */
               async function search(): Promise<User[] | undefined> {
                 latest += 1;
@@ -57,6 +59,7 @@ lazyModule('tavrin.dialogs').factory(
                   if (current === latest) {
                     hasSearchFailed$.setValue(false);
                     users$.setValue(others);
+                    searched = query;
                   }
                   return others;
                 } catch (error) {
@@ -128,10 +131,13 @@ lazyModule('tavrin.dialogs').factory(
               const shownFormerMembers$ = computed($scope, [formerMembers$, query$], (users, query) =>
                 users.filter(({ displayname }) => isFoundBy(query.trim(), displayname)),
               );
-              async function takeFound(text: string) {
+              function searchNow(text: string) {
                 query$.setValue(text);
                 searchSoon.cancel();
-                const found = await search();
+                return search();
+              }
+              async function takeFound(text: string) {
+                const found = await searchNow(text);
                 if (!found) return;
                 const hits = [...found, ...shownFormerMembers$.getValue()];
                 const { taken } = findMeantPerson(hits, text);
@@ -147,6 +153,7 @@ lazyModule('tavrin.dialogs').factory(
                 const hasAdded = excluded.length > excludedUserIds.length;
                 return hasAdded ? Promise.resolve($dialog.cancel()) : undefined;
               });
+              searchOnArrowDown($scope, $element, (text) => (text === searched ? undefined : searchNow(text).then(Boolean)));
 
               expose($scope, {
                 query$,

@@ -1,7 +1,7 @@
 import { debounce, sortBy, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
-import { reportCompletion, takeOnEnter } from '../../binding/keys/takeOnEnter';
+import { reportCompletion, searchOnArrowDown, takeOnEnter } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -51,8 +51,10 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const model = TavrinStore.entries({ listId });
 
       const loadElements = async () => childListElements ?? TavrinStore.elements({ listId }).load();
-      // Undefined while loading. Without the fields, rows have no summary, but can still be selected.
-      const listElements$ = ObservableValue.fromPromise<readonly ListElement[]>(loadElements().catch(() => []));
+      // Without the fields, rows have no summary, but can still be selected.
+      const shownElements: Promise<readonly ListElement[]> = loadElements().catch(() => []);
+      // Undefined while loading.
+      const listElements$ = ObservableValue.fromPromise(shownElements);
       const query$ = ObservableValue(search);
       const getQuery = () => (query$.getValue() ?? '').trim();
 
@@ -66,16 +68,22 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const referenceEntries$ = ObservableValue<ListEntry[]>([]);
       const referenceEntriesLoading$ = ObservableValue(true);
       let latestRequest = 0;
+      /** The text for which entries were found. */
+      let searched: string | undefined;
       /** Returns the entries that were found, also if a later search has begun. Undefined if it has failed. */
       async function reloadReferenceEntries() {
         const request = ++latestRequest;
+        const query = getQuery();
         errorMessage$.setValue(null);
-        const found = await findEntries(getQuery(), excluded).catch((error) => {
+        const found = await findEntries(query, excluded).catch((error) => {
           console.warn('SelectReferenceDialog.searchReferenceEntries', error);
           if (request === latestRequest) showError(error);
         });
         if (request === latestRequest) {
-          if (found) referenceEntries$.setValue(found);
+          if (found) {
+            referenceEntries$.setValue(found);
+            searched = query;
+          }
           referenceEntriesLoading$.setValue(false);
         }
         return found;
@@ -97,8 +105,10 @@ const makeController = (parameters: SelectReferenceParameters) =>
         // They may have been selected elsewhere, with another filter.
         return filter ? model.applyFilter({ listEntries, filter }) : listEntries;
       }
-      // Undefined while loading. Recent entries are only a shortcut, so the dialog also works without them.
-      const recentlySelectedEntries$ = ObservableValue.fromPromise<ListEntry[]>(loadRecentEntries().catch(() => []));
+      // Recent entries are only a shortcut, so the dialog also works without them.
+      const shownRecently: Promise<ListEntry[]> = loadRecentEntries().catch(() => []);
+      // Undefined while loading.
+      const recentlySelectedEntries$ = ObservableValue.fromPromise(shownRecently);
 
       const { getSummary, getTooltip } = makeEntrySummary($injector);
       const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
@@ -165,13 +175,17 @@ const makeController = (parameters: SelectReferenceParameters) =>
         isCreating$.setValue(false);
       }
 
-      async function takeFound(text: string) {
+      function searchNow(text: string) {
         query$.setValue(text);
         reloadSoon.cancel();
+        return reloadReferenceEntries();
+      }
+      async function takeFound(text: string) {
+        const search = searchNow(text);
         const [recent, chosenBefore, found] = await Promise.all([
           loadRecentEntries().catch(() => []),
           excluded.length > 0 ? model.loadViaUUID({ uuids: [...excluded] }) : [],
-          reloadReferenceEntries(),
+          search,
         ]);
         if (!found) return;
         // The search may not know new entries yet, and excludes those that are chosen already. Neither must be created again.
@@ -198,6 +212,11 @@ const makeController = (parameters: SelectReferenceParameters) =>
         const hasAdded = excluded.length > excludedUUIDs.length;
         return hasAdded ? Promise.resolve($dialog.cancel()) : undefined;
       });
+      searchOnArrowDown($scope, $element, (text) =>
+        text === searched && !isLoading$.getValue()
+          ? undefined
+          : Promise.all([searchNow(text), shownElements, shownRecently]).then(([found]) => Boolean(found)),
+      );
 
       expose($scope, {
         list,
