@@ -343,6 +343,28 @@ test('in the dialog of a cell, the down arrow leads to what was typed, and not t
   await expect.poll(readLinked).toEqual([entries[1].uuid, entries[2].uuid, expect.any(String)]);
 });
 
+test('a person or entry that was chosen with the arrow keys is not replaced by the next name', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { list, childListUUID, addRow, open, read } = await makeSheet(ada);
+  await shareList(ada, list, ben);
+  const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
+  const linked = await makeField(ada, list, 'Linked', 'References', { childListUUID, multiple: false, allowSearch: true });
+  const entries: { id: number; uuid: string }[] = [];
+  for (let row = 1; row <= 3; row++) entries.push(await addRow(row, {}));
+  await open(page, 'table', [who, linked]);
+  async function fillIn({ uuid }: { uuid: string }, keys: string) {
+    await page.locator(`[role="gridcell"][list-element-uuid="${uuid}"]`).first().click();
+    await expect(openDialogs(page)).not.toHaveCount(0);
+    await play(page, keys, 30);
+    await expect(openDialogs(page)).toHaveCount(0);
+  }
+  await fillIn(who, 'Ben{ArrowDown}{Enter}Ada{Enter}');
+  const [idOfBen, idOfAda] = await Promise.all([ben, ada].map(async (user) => (await ask(user, 'GET', 'users/me')).id));
+  await expect.poll(() => read(entries, `${who.uuid}_persons`)).toEqual([[idOfBen], [idOfAda], null]);
+  await fillIn(linked, 'Entry 2{ArrowDown}{Enter}Entry 3{Enter}');
+  await expect.poll(() => read(entries, `${linked.uuid}_references`)).toEqual([[entries[1].uuid], [entries[2].uuid], null]);
+});
+
 test('what is typed right after Escape goes into the cell, also while its dialog opens', async ({ page, service }) => {
   const ada = await signUp(service);
   const { childListUUID, addRow, open, read, list } = await makeSheet(ada);

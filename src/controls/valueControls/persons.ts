@@ -1,6 +1,8 @@
 import { isEqual, uniqBy } from 'lodash-es';
+import { reportCompletion } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -57,6 +59,10 @@ lazyModule('tavrin.controls.values').directive(
           missingName.resolve(user);
           return addUser(user);
         }
+        function addFromList(user: User) {
+          void addChosen(user);
+          if (!isMultiple() && isUsingKeyboard()) reportCompletion();
+        }
         place.element.on('tavrin-assign-user', (_event: unknown, user: User) => {
           // users with read access can drag people too, but cannot drop them here
           if (control.canEdit$.getValue()) control.$applyAsync(() => void addUser(user));
@@ -89,7 +95,7 @@ lazyModule('tavrin.controls.values').directive(
               search: missingName.search(),
               takesOne: !isMultiple(),
             }),
-          handleResultOfSelectPersonDialog: addChosen,
+          handleResultOfSelectPersonDialog: addFromList,
         });
 
         if (control.openAddPersonIfEmpty && (persons$.getValue().length === 0 || missingName.isThere())) {

@@ -1,8 +1,10 @@
 import { union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { reportCompletion } from '../../binding/keys/takeOnEnter';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry, ReferencedEntry } from '../../shared/records';
@@ -61,7 +63,9 @@ const controller = inject(
       control.missingName.resolve(chosen);
       const isUntitled = chosen.uuid === untitled?.uuid;
       untitled = undefined;
-      await add(chosen);
+      const adding = add(chosen);
+      if (!isUntitled && settings().multiple === false && isUsingKeyboard()) reportCompletion();
+      await adding;
       if (isUntitled) await control.openEntry(childList$.getValue() as List, chosen, { editTitle: true });
     }
 
