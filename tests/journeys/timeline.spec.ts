@@ -238,6 +238,17 @@ test('a drag is cancelled and undone by keys while a cell is being edited', asyn
   await page.keyboard.press('ControlOrMeta+z');
   await start(plan).toBe(inDays(-5));
   await start(build).toBe(inDays(-1));
+
+  await hours.click();
+  await page.keyboard.type('4');
+  await bar(build).click();
+  await expect(dialogs(page)).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expect(dialogs(page)).toHaveCount(0);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('7\n');
+  // below the entry whose bar was clicked
+  await expect(row('Opening').locator('.tavrin-gantt-view__column').last()).toHaveText(/^7/);
 });
 
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {

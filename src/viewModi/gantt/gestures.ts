@@ -298,7 +298,8 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     if (isByFinger) return waitForHold(event, startDrag);
     // Prevent text selection. This also keeps the focus where it is, but a press on a bar ends an edit, or Ctrl+Z would not undo the drag.
     event.preventDefault();
-    if (isTextField(getFocused())) element.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
+    // The arrow keys go on from the rows afterwards.
+    if (isTextField(getFocused())) element.querySelector<HTMLElement>('.tavrin-gantt-view__rows')?.focus({ preventScroll: true });
     startDrag();
   }
   for (const press of presses) element.addEventListener(press, onPress);
