@@ -215,7 +215,9 @@ for (const grid of ['table', 'timeline'] as const)
     // an input method composes the next name while the first one is being saved
     await page.locator(`[role="gridcell"][list-element-uuid="${who.uuid}"]`).first().click();
     await expect(openDialogs(page)).not.toHaveCount(0);
-    await play(page, 'Ben{Enter}', 30);
+    await play(page, 'Ben', 30);
+    await expect(topDialog(page).locator('input:focus')).toHaveValue('Ben');
+    await play(page, '{Enter}', 30);
     const devices = await page.context().newCDPSession(page);
     for (const text of ['A', 'Ad', 'Ada']) {
       await devices.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
@@ -301,7 +303,7 @@ test('a date is typed after a double click, and the present day can be typed or 
   }
   const [day, month, year] = await page.evaluate(() => new Date().toLocaleDateString('en-GB').split('/'));
   await openCell(2);
-  await play(page, `${day}.${month}.${year}`, 0);
+  await play(page, `${day}.${month}.${year}`, 60);
   await page.mouse.click(3000, 700);
   await expect(openDialogs(page)).toHaveCount(0);
   await openCell(3);

@@ -1,6 +1,7 @@
 import { debounce, difference } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { reportCompletion, searchOnArrowDown, takeOnEnter } from '../../binding/keys/takeOnEnter';
+import { whenComposed } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -145,6 +146,8 @@ lazyModule('tavrin.dialogs').factory(
                 if (!addPerson) return choose(taken);
                 await addPerson(taken);
                 excluded.push(taken.id);
+                // the next name
+                await whenComposed();
                 query$.setValue('');
                 if (takesOne && !reportCompletion()) $dialog.cancel();
               }

@@ -118,13 +118,14 @@ lazyModule('tavrin.controls.grid').factory(
           // with Tab, like with a click outside, the day that an empty date shows is no value
           const reason = by.tabBehavior && kind === 'date' ? 'clickOutside' : 'submitShortcut';
           holdKeysDuring(async () => {
+            // the next word may be composed in the dialog already, or later in the cell
+            await whenComposed();
             await top!.submitDialog(root, reasonsToCloseDialog[reason]);
             // a dialog that asks or reports something stays open, and gets the keys
             if (!root.isClosed) return;
             await closed;
             // as if it had been typed into the cell. The store reports a refused change.
             if (searched && searched !== CellTexts.getMissingName(target)) void CellTexts.write(target, searched)?.then(undefined, noop);
-            // the next word may be composed in the cell already
             await whenComposed();
             await target.goOn(by);
           });

@@ -2,6 +2,7 @@ import { debounce, sortBy, union } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { isCancel } from '../../binding/ignoreCancel';
 import { reportCompletion, searchOnArrowDown, takeOnEnter } from '../../binding/keys/takeOnEnter';
+import { whenComposed } from '../../binding/keys/typeAhead';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -201,6 +202,8 @@ const makeController = (parameters: SelectReferenceParameters) =>
       async function take(entry: ListEntry) {
         if (!parameters.addEntry) return excluded.includes(entry.uuid) ? undefined : choose(entry);
         remember(entry);
+        // the next name
+        await whenComposed();
         query$.setValue('');
         if (excluded.includes(entry.uuid)) return;
         await parameters.addEntry(entry);
