@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { topDialog } from '../fixtures/dialogs';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList } from '../fixtures/lists';
 import { details, field, openAs, phone, titles } from '../fixtures/screens';
@@ -341,6 +341,27 @@ test('a double click selects a word of the title and of a checklist item', async
   }
   await expect.poll(async () => (await read(entries[0])).checklists[0].items[0].text).toBe('Box');
   expect((await read(entries[0]))[title]).toBe('Box for the loan');
+});
+
+test('a date and a person can be typed after a double click on their fields', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, keyOf, read } = ada;
+  const who = await makeField(ada, list, 'Who', 'Persons', { multiple: false });
+  await openAs(page, ada, pathOf(list, entries[0]));
+  for (const [name, text] of [
+    ['Due', '2027-12-24'],
+    ['Who', 'Ada'],
+  ]) {
+    const box = (await field(page, name).locator('.tavrin-control').boundingBox())!;
+    await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+    await expect(topDialog(page).locator('input:focus')).toHaveCount(1);
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await page.keyboard.type(`${text}\n`, { delay: 30 });
+    await expect(openDialogs(page)).toHaveCount(1);
+  }
+  await expect.poll(async () => (await read(entries[0]))[keyOf('Due', 'date')]).toBe('2027-12-24');
+  await expect.poll(async () => (await read(entries[0]))[`${who.uuid}_persons`]).toHaveLength(1);
 });
 
 test('text typed while its editor is loading is kept', async ({ page, service }) => {

@@ -202,9 +202,11 @@ lazyModule('tavrin.dialogs').directive(
           const { top, bottom } = clicked.row.getBoundingClientRect();
           // an element around the closed editor stays where it is, but becomes shorter
           const distance = !isClicked && clicked.row.contains(row) ? bottom - clicked.bottom : top - clicked.top;
-          if (!distance) return;
+          // The second click would close the dialog that the first one has opened. An empty date would become the present day.
+          const isDialogOpen = isClicked && row.querySelector('.tavrin-ui-dialog-toggle--open') !== null;
+          if (!distance && !isDialogOpen) return;
           const intended = document.elementFromPoint(event.clientX, event.clientY + distance);
-          if (isClicked ? intended === target : toRow(intended) === row) return;
+          if (!isDialogOpen && (isClicked ? intended === target : toRow(intended) === row)) return;
           event.preventDefault();
           event.stopPropagation();
           // the usual result of a double click on a number
