@@ -449,6 +449,7 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => isOneLine)) {
     await test.step('what was typed when the page ended is there again, unless a colleague has changed the title since', async () => {
       const later = await endPage(page, 'Ada typed');
       await expect(editor.find(later)).toHaveText('two by Ben and Ada typed');
+      await expect(editor.find(later)).toBeFocused();
       await editor.leave(later);
       await expect.poll(stored.read).toEqual(['two by Ben and Ada typed']);
       await expect(editor.find(later)).toHaveCount(0);
@@ -521,6 +522,7 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
     const later = await endPage(page, 'two typed');
     if (editor.hasNoUrl) await editor.show(later);
     await expect(editor.find(later)).toContainText('two typed');
+    await expect(editor.find(later)).toBeFocused();
     await later.keyboard.type(' on');
     expect(await stored.read()).toEqual(['one', 'two']);
     await editor.leave(later);
@@ -548,6 +550,8 @@ for (const name of ['a page of the wiki', 'a comment', 'a title in the details']
       let openTabs: ReturnType<typeof query> | undefined;
       navigator.locks.query = () => (openTabs ??= query());
     });
+    // the click on the entry changes the URL after a moment
+    await expect(page).toHaveURL(/\/i\//);
     await second.goto(page.url());
     await expect(second.getByText('two').first()).toBeVisible();
     await typeAtStart(page, 'first ');
@@ -556,6 +560,7 @@ for (const name of ['a page of the wiki', 'a comment', 'a title in the details']
     await second.reload();
     await expect(editor.find(second)).toContainText('second');
     await expect(editor.find(second)).not.toContainText('first');
+    await expect(editor.find(second)).toBeFocused();
     await page.close();
     await editor.leave(second);
     await expect(editor.find(second)).toHaveCount(0);
