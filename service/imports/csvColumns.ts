@@ -1,12 +1,11 @@
 /** Proposes the type of a CSV column. A column is a number or a date only if every cell is one, so that no value is lost. */
 import { isEqual, uniq } from 'lodash-es';
 import { currencies } from '../../src/shared/constants/formats';
-import type { ElementData, UserSettings } from '../../src/shared/records';
+import type { ElementData } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
 import { findDateOrder, readWrittenDate } from '../../src/shared/utils/dates/readDates';
-import { findFileFormats } from '../../src/shared/utils/fileFormats';
+import { type FileFormats, findFileFormats, findImportedFormat } from '../../src/shared/utils/fileFormats';
 import { readNumberIn } from '../../src/shared/utils/numbers';
-import { findDecimalFormat } from '../../src/shared/utils/readNumbers';
 import { isFormattedText } from '../../src/shared/utils/texts/htmlToLines';
 import { toHalfWidth } from '../../src/shared/utils/texts/toHalfWidth';
 
@@ -21,7 +20,7 @@ export interface ColumnType {
 }
 
 export interface Reader {
-  settings: Pick<UserSettings, 'dateFormat' | 'decimalFormat'>;
+  settings: FileFormats;
   timezone?: string | null;
 }
 
@@ -38,6 +37,9 @@ export const textColumn: ColumnType = {
 
 /** These texts are no good titles. */
 export const codeColumn: ColumnType = { ...titleColumn };
+
+/** These texts are only titles if there are no others. */
+const positionColumn: ColumnType = { ...titleColumn };
 
 /**
  * Numbers with leading zeros, phone numbers like "612 345 678" or "491511234567", and numbers with too many digits to be stored exactly stay
@@ -79,7 +81,7 @@ function numberColumn(cells: readonly string[], { settings }: Reader, name: stri
       .replace(symbol ?? '', '')
       .trim();
   const elementData = symbol ? { format: { name: 'currency' }, currencyFormat: { symbol, decimal_digits: 2 } } : {};
-  const format = findDecimalFormat(cells, settings.decimalFormat);
+  const format = findImportedFormat(cells, settings);
   const hasCodes = areCodes(cells, name);
   return {
     category: 'Number',
@@ -108,6 +110,19 @@ function dateColumn(cells: readonly string[], { settings, timezone }: Reader): C
 /** Whether a text is a code such as a postcode, an EAN or a phone number. */
 const hasOnlyDigits = (cell: string) => /^\s*\+?\d[\d\s]*$/.test(cell);
 
+/**
+ * Whether numbers are positions: 1.1, 1.2 … 1.10, 2.1, perhaps with headings such as 1 and 2. As numbers, 1.1 and 1.10 would be the same. Some
+ * positions may be missing, but prices and measures are rarely in such an order.
+ */
+function arePositions(cells: readonly string[]): boolean {
+  const isNext = (cell: string, index: number) => {
+    const [head, part = 0] = (cells[index - 1] ?? '0').split('.').map(Number);
+    return [`${head}.${part + 1}`, `${head + 1}`, `${head + 1}.1`].includes(cell);
+  };
+  if (cells.length < 2 || !cells.slice(0, 2).includes('1.1') || uniq(cells).length < cells.length) return false;
+  return cells.filter(isNext).length >= 0.75 * cells.length;
+}
+
 export function proposeType(cells: readonly (string | undefined)[], reader: Reader, name = ''): ColumnType {
   const filled = uniq(cells).filter((cell): cell is string => Boolean(cell?.trim()));
   if (!filled.length) return textColumn;
@@ -124,17 +139,17 @@ export function proposeTypes(
   { settings, timezone }: Reader,
   delimiter: string,
 ): ColumnType[] {
+  // positions stand in front of what they number
+  const hasPositions = arePositions(rows.flatMap(([cell]) => cell?.trim() || []));
   const propose = (formats: Reader['settings']) =>
-    names.map((name, index) =>
-      proposeType(
-        rows.map((row) => row[index]),
-        { settings: formats, timezone },
-        name,
-      ),
-    );
+    names.map((name, index) => {
+      if (hasPositions && index === 0) return positionColumn;
+      const cells = rows.map((row) => row[index]);
+      return proposeType(cells, { settings: formats, timezone }, name);
+    });
   const types = propose(settings);
   const cellsOf = (category: ColumnType['category']) =>
     rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
-  const ofFile = findFileFormats({ delimiter, rows, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
-  return isEqual(ofFile, findFileFormats({ delimiter: '', rows: [], numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
+  const ofFile = findFileFormats({ delimiter, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
+  return isEqual(ofFile, findFileFormats({ delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
 }

@@ -5,7 +5,7 @@ import { request, type TestService, type TestUser } from '../../tests/fixtures/s
 import { type Caller, runForCaller } from '../http/caller';
 import { categoryIdOf } from '../lists/elements';
 import { ask, codeOf, consent, makeList, startWith, uuid } from '../testing';
-import { proposeType } from './csvColumns';
+import { proposeType, proposeTypes } from './csvColumns';
 
 let service: TestService;
 let ada: TestUser;
@@ -57,6 +57,24 @@ it.each<[string[], string, object]>([
     return [type.category, type.read(cells[0])];
   });
   expect(result).toMatchObject([category, first]);
+});
+
+it.each<[string[], string]>([
+  [['1.1', '1.2', '1.9', '1.10'], 'Textfield'],
+  [['1', '1.1', '', '1.2', '2', '2.1'], 'Textfield'],
+  [['1.10', '1.1', '2.50'], 'Number'],
+  [['1.1', '1.2', '1.5', '1.50'], 'Number'],
+  [['1', '1.1', '1', '1.1'], 'Number'],
+  [['1.1'], 'Number'],
+  [['1', '2', '3', '3.5'], 'Number'],
+])('detects that a first column %j has the type %s, and that a later one consists of measures', (cells, category) => {
+  const types = proposeTypes(
+    cells.map((cell) => [cell, cell]),
+    ['Pos.', 'Length'],
+    { settings: {} },
+    ';',
+  );
+  expect(types.map((type) => type.category)).toEqual([category, 'Number']);
 });
 
 it.each<[string, string[], string[]]>([
@@ -122,6 +140,24 @@ it.each([
   expect(await rowsOf(again, ...fields.map(([name, , suffix]): [string, string] => [name, suffixes[suffix] ?? suffix]))).toEqual(before);
   expect(await rowsOf(again, ['Begin', 'endDate'])).toEqual([[null], ['2026-04-07'], ['2026-12-15']]);
   await ask(ada, 'PUT', 'users/me/settings', { language: null, decimalFormat: null, dateFormat: null, timeFormat: null });
+});
+
+it('hundreds in a column count only if no number of the file proves how decimals are written', async () => {
+  const list = await importCsv('Article;Weight;Price\nBall;1,125;12,50\nPlate;250;89,90');
+  expect(await rowsOf(list, ['Weight', 'number'])).toEqual([[1.125], [250]]);
+});
+
+it('positions decide neither how amounts are written nor how entries are called', async () => {
+  await ask(ada, 'PUT', 'users/me/settings', { decimalFormat: decimalFormats.DECIMAL_COMMA });
+  const list = await importCsv('Pos.;Work;Amount\n1.1;Paint;1.250\n1.2;Paint;2.400\n1.3;;64.000');
+  expect(await rowsOf(list, ['Pos.', 'text'], ['Work', 'text'], ['Amount', 'number'])).toEqual([
+    ['1.1', 'Paint', 1250],
+    ['1.2', 'Paint', 2400],
+    ['1.3', null, 64000],
+  ]);
+  const elements: { name: string; isPrimary: boolean }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  expect(elements.find(({ isPrimary }) => isPrimary)?.name).toBe('Work');
+  await ask(ada, 'PUT', 'users/me/settings', { decimalFormat: null });
 });
 
 it('numbers of a CSV file from one country are read in another', async () => {

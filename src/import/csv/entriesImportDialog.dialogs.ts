@@ -145,7 +145,7 @@ const makeController = (listId: number) =>
         const [numbers, dates] = ['Number', 'Date'].map((name) =>
           elements.filter((element) => categoryNameOf(element) === name).flatMap(cellsOf),
         );
-        const formats = findFileFormats({ delimiter: parsed$.getValue()?.delimiter ?? '', rows, numbers, dates }, settings);
+        const formats = findFileFormats({ delimiter: parsed$.getValue()?.delimiter ?? '', numbers, dates }, settings);
         const readers = elements.map((element) => {
           const index = matching$.getValue()[element.uuid]!;
           return {

@@ -10,8 +10,9 @@ import { getDateDisplayString } from '../../shared/utils/dates/dates';
 import { type DateOrder, findDateOrder, readWrittenDate } from '../../shared/utils/dates/readDates';
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { type FileFormats, findImportedFormat } from '../../shared/utils/fileFormats';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
-import { findDecimalFormat, findUnit, readWrittenNumber } from '../../shared/utils/readNumbers';
+import { findUnit, readWrittenNumber } from '../../shared/utils/readNumbers';
 import { htmlToLines, isFormattedText, toTextOfType } from '../../shared/utils/texts/htmlToLines';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
@@ -25,11 +26,11 @@ export interface ColumnFormats {
   unit: string;
 }
 
-export function findColumnFormats(category: ElementCategoryName, cells: readonly string[], settings: Settings): ColumnFormats {
+export function findColumnFormats(category: ElementCategoryName, cells: readonly string[], settings: FileFormats): ColumnFormats {
   const numbers = category === 'Number' ? cells : [];
   return {
     dateOrder: findDateOrder(category === 'Date' ? cells : [], settings.dateFormat),
-    decimalFormat: findDecimalFormat(numbers, settings.decimalFormat),
+    decimalFormat: findImportedFormat(numbers, settings),
     unit: findUnit(numbers),
   };
 }

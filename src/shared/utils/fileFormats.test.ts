@@ -1,18 +1,24 @@
 import { expect, test } from 'vitest';
 import { decimalFormats } from '../constants/formats';
-import { findFileFormats } from './fileFormats';
+import { findFileFormats, findImportedFormat } from './fileFormats';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 
-test.each<[string, Partial<Parameters<typeof findFileFormats>[0]>, number, number]>([
-  ['a price in another column', { numbers: ['1.234', '2,50 €'], delimiter: ',' }, DECIMAL_POINT, DECIMAL_COMMA],
-  ['commas between the columns', { numbers: ['1,250', '0', '12,500'], delimiter: ',' }, DECIMAL_COMMA, DECIMAL_POINT],
-  ['the user, if any cell is like 31.12.2026', { rows: [['Soap'], ['Ink', '31.12.2026']], delimiter: ',' }, DECIMAL_COMMA, DECIMAL_COMMA],
-  ['commas, if a cell is like 10.1.12.20', { rows: [['Router', '10.1.12.20']], delimiter: ',' }, DECIMAL_COMMA, DECIMAL_POINT],
-  ['the user, if it has a single column', { rows: [['1.250']], delimiter: ',' }, DECIMAL_COMMA, DECIMAL_COMMA],
-  ['the user, if it has semicolons', { numbers: ['1,250', '0', '12,500'], delimiter: ';' }, DECIMAL_COMMA, DECIMAL_COMMA],
-  ['the user, if it has tabs', { numbers: ['1.250', '0'], rows: [['31.12.2026']], delimiter: '\t' }, DECIMAL_POINT, DECIMAL_POINT],
-])('the decimal format of a file is that of %s', (_name, file, decimalFormat, found) => {
-  const sample = { delimiter: ';', rows: [['Soap', '1.250']], numbers: [], dates: [], ...file };
-  expect(findFileFormats(sample, { decimalFormat }).decimalFormat).toBe(found);
-});
+test.each<[string, string[], string, number, number]>([
+  ['a price in another column', ['1.234', '2,50 €'], ',', DECIMAL_POINT, DECIMAL_COMMA],
+  ['commas between the columns and in numbers', ['1,250', '0', '12,500'], ',', DECIMAL_COMMA, DECIMAL_POINT],
+  ['the user, if no number has a comma', ['1.250', '0', '12.500'], ',', DECIMAL_COMMA, DECIMAL_COMMA],
+  ['the user, if it has semicolons', ['1,250', '0', '12,500'], ';', DECIMAL_COMMA, DECIMAL_COMMA],
+  ['the user, even if another column has hundreds', ['1,250', '980'], ';', DECIMAL_COMMA, DECIMAL_COMMA],
+])('the decimal format of a file is that of %s', (_name, numbers, delimiter, decimalFormat, found) =>
+  expect(findFileFormats({ delimiter, numbers, dates: [] }, { decimalFormat }).decimalFormat).toBe(found),
+);
+
+test.each<[string, string[], boolean, number]>([
+  ['its thousands beside hundreds', ['1.250 €', '980 €'], false, DECIMAL_COMMA],
+  ['that of the file, if other numbers prove it', ['1.250 €', '980 €'], true, DECIMAL_POINT],
+  ['that of the file, if it has no hundreds', ['1.250', '0', '12.500', '2'], false, DECIMAL_POINT],
+  ['its own decimals', ['1,125', '250', '0,5'], true, DECIMAL_COMMA],
+])('the decimal format of an imported column is %s', (_name, cells, isProven, found) =>
+  expect(findImportedFormat(cells, { decimalFormat: DECIMAL_POINT, isProven })).toBe(found),
+);

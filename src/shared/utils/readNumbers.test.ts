@@ -12,6 +12,8 @@ test.each<[string[], number, number]>([
   [['1.234', 'soon'], DECIMAL_COMMA, DECIMAL_COMMA],
   [['1,250', 'paid 15.03', 'ca. 3.5', '3.5 open'], DECIMAL_COMMA, DECIMAL_COMMA],
   [['1.250 kg', '7,5 kg'], DECIMAL_POINT, DECIMAL_COMMA],
+  // our own texts of 1.125 and 250
+  [['1.125', '250'], DECIMAL_POINT, DECIMAL_POINT],
 ])('a column of numbers like %j has one decimal format', (texts, own, format) => expect(findDecimalFormat(texts, own)).toBe(format));
 
 const euros = { elementData: { format: { name: 'currency' }, currencyFormat: { symbol: '€' } } };

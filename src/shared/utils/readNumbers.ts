@@ -67,21 +67,34 @@ function getDigits(text: string, { elementData }: NumberElement, unit?: string):
   return isHarmless ? digits : undefined;
 }
 
-/**
- * Returns the decimal format of a column of numbers: the given one, unless more of them are only valid in the other. So "1.234" beside
- * "1.234,50" is the same number for all users.
- */
-export function findDecimalFormat(texts: readonly string[], decimalFormat: unknown): number {
-  let balance = 0;
-  for (const text of texts) {
-    const number = splitNumber(text);
-    if (unitOf(number) === undefined) continue;
-    const isValidIn = (format: number) => Number(readNumberIn(format, number.digits) !== undefined);
-    balance += isValidIn(DECIMAL_COMMA) - isValidIn(DECIMAL_POINT);
-  }
-  if (balance === 0) return Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT;
+/** Returns the digits of all texts that are numbers, perhaps with a unit. */
+const digitsOf = (texts: readonly string[]) =>
+  texts.map(splitNumber).flatMap((number) => (unitOf(number) === undefined ? [] : number.digits));
+
+/** Returns the decimal format that numbers prove, because more of them are only valid in it than in the other one. */
+export function findProvenFormat(texts: readonly string[]): number | undefined {
+  const numbers = digitsOf(texts);
+  const countIn = (format: number) => numbers.filter((digits) => readNumberIn(format, digits) !== undefined).length;
+  const balance = countIn(DECIMAL_COMMA) - countIn(DECIMAL_POINT);
+  if (balance === 0) return undefined;
   return balance > 0 ? DECIMAL_COMMA : DECIMAL_POINT;
 }
+
+/** Returns the decimal format in which "1.250" is 1250, if it stands beside a number such as "980": such columns rarely have three decimals. */
+export function findFormatOfThousands(texts: readonly string[]): number | undefined {
+  const numbers = digitsOf(texts);
+  const hasHundreds = numbers.some((digits) => /^[+-]?[1-9]\d\d$/.test(digits));
+  const thousands = numbers.find((digits) => /[.,]\d{3}$/.test(digits));
+  if (!hasHundreds || !thousands) return undefined;
+  return thousands.includes('.') ? DECIMAL_COMMA : DECIMAL_POINT;
+}
+
+/**
+ * Returns the decimal format of a column of numbers: the given one, unless they prove the other. So "1.234" beside "1.234,50" is the same number
+ * for all users.
+ */
+export const findDecimalFormat = (texts: readonly string[], decimalFormat: unknown): number =>
+  findProvenFormat(texts) ?? (Number(decimalFormat) === DECIMAL_COMMA ? DECIMAL_COMMA : DECIMAL_POINT);
 
 /** Reads a number of a column with this unit. Does not cut decimals for a field of whole numbers, so they are not valid there. */
 export function readWrittenNumber(text: string, format: number, element: NumberElement, unit?: string): number | undefined {
