@@ -36,7 +36,7 @@ import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
-import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may } from './rights';
+import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may, ownerOfOrganization } from './rights';
 import { revokeAccess, transferTo } from './sharing';
 import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
@@ -286,8 +286,7 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
 
 /** Makes the owner of the organization the owner of everything that these accesses make somebody else own. */
 export function passToOwner(organizationId: number, held: readonly StoredAccess[]): void {
-  const owner = found(accesses.where({ organizationId }).find(({ roleId }) => roleId === 'organizationOwner'));
-  const heir = found(users.get(owner.userId));
+  const heir = found(ownerOfOrganization(organizationId));
   for (const { roleId, listId, workspaceId } of held) {
     if (roleId === 'listOwner') transferTo({ listId: listId! }, heir);
     if (roleId === 'workspaceOwner') transferTo({ workspaceId: workspaceId! }, heir);

@@ -58,6 +58,9 @@ export function isActive(userId: number | null | undefined): boolean {
 export const ownerOf = ({ created_by, workspaceId }: List): StoredUser | undefined =>
   users.where({ id: [created_by] }).find(({ deprecated_at }) => !deprecated_at) ?? users.get(workspaces.get(workspaceId)?.created_by);
 
+export const ownerOfOrganization = (organizationId: number): StoredUser | undefined =>
+  users.get(accesses.where({ organizationId }).find(({ roleId }) => roleId === 'organizationOwner')?.userId);
+
 const groupsHolding = (key: 'userIds' | 'subgroupIds', id: number): StoredGroup[] =>
   groups.select(`"deprecated_at" IS NULL AND EXISTS (SELECT 1 FROM json_each(data, '$.${key}') WHERE value = ?)`, id);
 

@@ -170,6 +170,44 @@ it('keeps the actions before a failed one, stops after too many failures, mails 
   expect((await ask(ada, 'GET', rule.path)).automation.consecutiveErrorCount).toBe(1);
 });
 
+it('stops at once when its owner has left, tells the owner of the organization, and runs again once somebody takes it over', async () => {
+  const cleo = await signUp(service, 'Cleo');
+  const userUUID = await meet(ada, cleo);
+  const list = await makeList(ada);
+  const share = () => ask(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId: 'listUser' });
+  const { access: role } = await ask(ada, 'POST', `${organization}/accesses`, { userId: cleo.id, roleId: 'organizationAdmin' });
+  const { access } = await share();
+  const rule = await automate(onCreated(list), comment);
+  await ask(cleo, 'PUT', rule.path, { name: 'Greeting', actions: [{ ...comment, uuid: uuid() }] });
+  const addAll = async (...titles: string[]) => {
+    for (const title of titles) await list.add(title);
+    await settle();
+  };
+  const countMails = async (user: TestUser) => {
+    const { email } = await ask(user, 'GET', 'users/me');
+    return (await user.request('GET', `/mails?to=${encodeURIComponent(email)}`)).body.match(/<h2>.*Greeting.*/g)?.length ?? 0;
+  };
+  const lacksRights = expect.stringContaining('lacks the rights');
+
+  // an administrator can get the rights back
+  await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
+  await addAll('Between');
+  await share();
+  await addAll('After');
+  expect(await rule.errors()).toEqual([undefined, lacksRights]);
+
+  await ask(ada, 'DELETE', `${organization}/accesses/${role.uuid}`);
+  await ask(ada, 'DELETE', `${organization}/users/${cleo.id}/accesses`);
+  await addAll('First', 'Second');
+  expect(await rule.errors()).toEqual([lacksRights, undefined, lacksRights]);
+  expect([await countMails(ada), await countMails(cleo)]).toEqual([1, 0]);
+
+  await ask(ada, 'PUT', rule.path, { actions: [comment] });
+  await ask(ada, 'PUT', `${rule.path}/reset`, {});
+  await addAll('Third');
+  expect((await rule.errors())[0]).toBeUndefined();
+});
+
 it('fails instead of clearing a field when a label, person or watched field that it names is gone', async () => {
   const predefinedCategories = [{ name: 'Open' }, { name: 'Paid' }];
   const list = await makeList(ada, [

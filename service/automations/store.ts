@@ -1,7 +1,7 @@
 import { pick } from 'lodash-es';
 import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/automations/steps';
 import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
-import { isActive } from '../access/rights';
+import { isActive, may, ownerOfOrganization } from '../access/rights';
 import { activities, addActivity } from '../activity/activities';
 import { toActivity } from '../activity/activityResponses';
 import { sendMail } from '../activity/mails';
@@ -37,19 +37,37 @@ export interface Outcome {
   failedAction?: ChangedData['failedAction'];
 }
 
-/** Tells the user whose rights the automation has why it has stopped. Single failures only show among its runs. */
-function mailStop({ name, ownerId, watchedListId }: StoredAutomation, { error }: NonNullable<Outcome['failedAction']>): void {
-  const [owner, list] = [users.get(ownerId), lists.get(watchedListId)];
-  const isWanted = owner && isActive(ownerId) && settingsOf(owner, 'fendra').notificationSettings?.general?.email;
-  const address = isWanted && toUser(owner).email;
+/** Whether the user whose rights the automation has can no longer mend it: they have no account, or no longer manage the automations there. */
+const isAbandoned = ({ ownerId, organizationId }: StoredAutomation): boolean =>
+  !isActive(ownerId) || !may({ userId: ownerId }, 'updateOrganizationAutomations', 'organization', organizationId);
+
+/** The reasons for which every run of an abandoned automation fails, until somebody takes it over. */
+const lostRights: readonly unknown[] = [
+  'ERRORS.AUTOMATION_OWNER_GONE',
+  'ERRORS.AUTOMATION_OWNER_DEACTIVATED',
+  'ERRORS.AUTOMATION_RIGHTS_MISSING',
+] satisfies Refusal[];
+
+/**
+ * Tells the user whose rights the automation has why it has stopped, or the owner of the organization if it is abandoned. Single failures only
+ * show among its runs.
+ */
+function mailStop(automation: StoredAutomation, { error }: NonNullable<Outcome['failedAction']>): void {
+  const { name, ownerId, organizationId, watchedListId } = automation;
+  const receiver = isAbandoned(automation) ? ownerOfOrganization(organizationId) : users.get(ownerId);
+  const list = lists.get(watchedListId);
+  const isWanted = receiver && settingsOf(receiver, 'fendra').notificationSettings?.general?.email;
+  const address = isWanted && toUser(receiver).email;
   // who moves the list to another organization has been told before
-  if (!address || caller().user?.id === ownerId) return;
-  seenBy(owner, () => {
+  if (!address || caller().user?.id === receiver.id) return;
+  seenBy(receiver, () => {
     const reason = error.descriptionId ? translate(error.descriptionId as Refusal, error.descriptionValues) : error.message;
     const subject = translate('MAILS.AUTOMATION_STOPPED', { name });
     const text = [subject, reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
     const { appType } = editionsOf(list?.resourceTags ?? []);
-    sendMail(address, subject, text, list && `/c/${list.shortId}`, { appType });
+    // the owner of the organization may not see the list
+    const path = isAbandoned(automation) ? '/organization' : list && `/c/${list.shortId}`;
+    sendMail(address, subject, text, path, { appType });
   });
 }
 
@@ -64,7 +82,9 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
     automationName: automation.name,
     changedData: { automation: toAutomation(automation), context: { actions: done }, ...(failedAction && { failedAction }) },
   });
-  const consecutiveErrorCount = failedAction ? automation.consecutiveErrorCount + 1 : 0;
+  const isFinal = lostRights.includes(failedAction?.error.descriptionId) && isAbandoned(automation);
+  const formerCount = isFinal ? CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT : automation.consecutiveErrorCount;
+  const consecutiveErrorCount = failedAction ? formerCount + 1 : 0;
   if (consecutiveErrorCount === automation.consecutiveErrorCount) return;
   const changed = automations.update(automation.id, { consecutiveErrorCount });
   syncAutomations(automation.organizationId);
