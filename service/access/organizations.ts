@@ -37,7 +37,7 @@ import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
 import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may, ownerOfOrganization } from './rights';
-import { revokeAccess, transferTo } from './sharing';
+import { inheritList, revokeAccess, transferTo } from './sharing';
 import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
 const { activityTypes } = CODES;
@@ -288,7 +288,7 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
 export function passToOwner(organizationId: number, held: readonly StoredAccess[]): void {
   const heir = found(ownerOfOrganization(organizationId));
   for (const { roleId, listId, workspaceId } of held) {
-    if (roleId === 'listOwner') transferTo({ listId: listId! }, heir);
+    if (roleId === 'listOwner') inheritList(listId!, heir);
     if (roleId === 'workspaceOwner') transferTo({ workspaceId: workspaceId! }, heir);
   }
 }

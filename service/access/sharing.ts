@@ -269,6 +269,12 @@ export function transferTo(place: Shared, heir: StoredUser, reason: Reason = cal
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
 
+/** Transfers a list that somebody leaves behind. An access of their own spares the heir a notification for each list. */
+export function inheritList(listId: number, heir: StoredUser): void {
+  if (!accesses.first({ listId, userId: heir.id })) addAccess({ listId, userId: heir.id, roleId: 'listAdmin' });
+  transferTo({ listId }, heir);
+}
+
 /**
  * Moves a workspace into the organization of its new owner, if the owner is not in the present one. It stays if it contains lists that the
  * owner cannot see, because administrators could take them over.

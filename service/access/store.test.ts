@@ -360,6 +360,21 @@ it('what a former member owns passes to the owner of the organization when an ad
   expect(await ownerAfter(() => admin, true)).toEqual([[true, true], all]);
 });
 
+it('the owner of the organization gets no mail for each list that passes to them', async () => {
+  const [admin, { user: eve, userUUID }, { workspaceId }] = [await signUp(service, 'Adam'), await join('Eve'), await makePay()];
+  await meet(ada, admin);
+  await ask(ada, 'POST', `${home}/accesses`, { userId: admin.id, roleId: 'organizationAdmin' });
+  await give(`workspaces/${workspaceId}`, { userUUID, roleId: 'workspaceAdmin' });
+  const list = await makeList(eve, [], { workspaceId });
+  await ask(eve, 'PUT', `${list.path}/visibility`, { visibility: 1 });
+  const { email } = await ask(ada, 'GET', 'users/me');
+  const readMails = async () => (await ada.request('GET', `/mails?to=${encodeURIComponent(email)}`)).body;
+  const before = await readMails();
+  for (const path of [`members/${eve.id}`, `users/${eve.id}/accesses`]) await ask(admin, 'DELETE', `${home}/${path}`);
+  expect((await ask(ada, 'GET', list.path)).created_by).toBe(ada.id);
+  expect(await readMails()).toBe(before);
+});
+
 describe('an administrator of the workspace from whom a field is hidden', () => {
   let eve: TestUser;
   let list: TestList;

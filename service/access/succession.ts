@@ -11,7 +11,7 @@ import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
 import { grantOf, holderIdsOf, may, seesAll } from './rights';
-import { takeAlong, transferTo } from './sharing';
+import { inheritList, takeAlong, transferTo } from './sharing';
 import { addAccess, updateAccess } from './store';
 
 /** What somebody else can edit does not end with the account of its owner, and nobody sees more afterwards. */
@@ -52,12 +52,8 @@ export function deleteAccount(user: StoredUser): void {
     transferTo({ workspaceId: resource.id }, heir, 'consequence');
   }
   for (const { resource, heir, ends } of plan.lists) {
-    const place = { listId: resource.id };
     if (ends) deleteList(resource);
-    if (!heir) continue;
-    // an access of their own spares the heir a notification for each list
-    if (!accesses.first({ ...place, userId: heir.id })) addAccess({ ...place, userId: heir.id, roleId: 'listAdmin' });
-    transferTo(place, heir);
+    if (heir) inheritList(resource.id, heir);
   }
   for (const { resource, heir } of plan.workspaces) {
     if (!heir) {
