@@ -36,7 +36,7 @@ import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
-import { accessesOf, type Grant, grantOf, holderIdsOf, limitsHolder, may, ownerOfOrganization } from './rights';
+import { accessesOf, type Grant, grantOf, holderIdsOf, isOpenTo, limitsHolder, may, ownerOfOrganization } from './rights';
 import { inheritList, revokeAccess, transferTo } from './sharing';
 import { addAccess, endAccess, keepHidden, updateAccess } from './store';
 
@@ -296,7 +296,8 @@ export function passToOwner(organizationId: number, held: readonly StoredAccess[
 /**
  * Removes a user from all workspaces and lists of the organization, archived ones included, or only from those of one edition. Who leaves them
  * keeps the accesses that cannot be given up one by one either, because a group would give more. What a former member owned passes to the
- * owner of the organization. Members, and people who leave, go on owning it: returns what that is.
+ * owner of the organization, but in a private account only what its owner could open anyway. Members, and people who leave, go on owning it.
+ * Returns what the user still owns.
  */
 export function removeFromResources(organizationId: number, { id: userId, fullname }: StoredUser, appType?: AppType) {
   const allWorkspaces = workspaces.where({ organizationId });
@@ -312,7 +313,11 @@ export function removeFromResources(organizationId: number, { id: userId, fullna
   ];
   const isLeaving = userId === caller().user?.id;
   // API keys and OAuth clients cannot change who owns something
-  if (!isLeaving && isOwnSession() && !memberIdsOfOrganization(organizationId).has(userId)) passToOwner(organizationId, findHeld());
+  if (!isLeaving && isOwnSession() && !memberIdsOfOrganization(organizationId).has(userId)) {
+    const isPrivate = !found(organizations.get(organizationId)).showAsOrganization;
+    const heir = { userId: ownerOfOrganization(organizationId)?.id ?? null };
+    passToOwner(organizationId, isPrivate ? findHeld().filter((access) => isOpenTo(heir, access)) : findHeld());
+  }
   const [owned, others] = partition(findHeld(), ({ roleId }) => roleId.endsWith('Owner'));
   for (const access of others) if (!(isLeaving && limitsHolder(access))) revokeAccess(access, 'consequence');
   syncOrganization(organizationId, [userId]);

@@ -247,6 +247,12 @@ export function limitsHolder(access: StoredAccess): boolean {
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
   grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
 
+/** Whether the holder is a member of the list or workspace of this access, and nothing in it is hidden from them. */
+export function isOpenTo(holder: Holder, { listId, workspaceId }: StoredAccess): boolean {
+  const held = listId ? grantOf(holder, 'list', listId) : grantOf(holder, 'workspace', workspaceId!);
+  return held !== null && !held.isPublic && seesAll(held);
+}
+
 /** Whether nothing in the workspace is hidden from the holder: no list, no field and no entry. */
 export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean =>
   lists.where({ workspaceId }).every(({ id }) => {

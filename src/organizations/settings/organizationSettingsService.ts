@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 import { findRole, restrictionsOf } from '../sharing/accessRules';
-import { findOwned, noResources } from './resourceRules';
+import { findPassedOn, noResources } from './resourceRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
 const { FORBIDDEN, NOT_FOUND } = TavrinErrorCodes;
@@ -98,11 +98,12 @@ lazyModule('tavrin.organization.settings').factory(
           failure.clear();
         },
 
-        confirmRemoval({ resources$ }, user, appType) {
+        confirmRemoval({ organization$, resources$ }, user, appType) {
           const resources = resources$.getValue() ?? noResources;
           const owner = resources.users.find(({ roleId }) => roleId === 'organizationOwner');
           // members stay the owners of what they own
-          const passesOn = resources.externalUsers.some(({ id }) => id === user.id) ? findOwned(resources, user.id, appType) : [];
+          const isGuest = resources.externalUsers.some(({ id }) => id === user.id);
+          const passesOn = isGuest ? findPassedOn(organization$.getValue(), resources, user.id, appType) : [];
           const names = passesOn.map(({ name }) => name).join(', ');
           return service.confirm(
             [

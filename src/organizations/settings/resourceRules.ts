@@ -3,7 +3,7 @@ import { groupBy, maxBy, pick, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import { findListRights, type ListRights } from '../../shared/listRights';
-import type { Access, AppType, List, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
+import type { Access, AppType, List, Organization, OrganizationResources, OrganizationUser, Workspace } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { isFoundBy } from '../../shared/utils/foldText';
 import { getRoleSortOrder } from '../../shared/utils/roleSorting';
@@ -49,7 +49,7 @@ export const accessesOfList = ({ accesses }: OrganizationResources, id: number) 
   accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
 
 /** Returns the workspaces and lists of an edition that a user owns, or all that the user owns. */
-export function findOwned(resources: OrganizationResources, userId: number, appType?: AppType): (Workspace | List)[] {
+function findOwned(resources: OrganizationResources, userId: number, appType?: AppType): (Workspace | List)[] {
   const isOwned = (held: readonly Access[]) => held.some((access) => access.userId === userId && isOwnerRole(access.roleId));
   const owned = [
     ...resources.workspaces.filter(({ id }) => isOwned(accessesOfWorkspace(resources, id))),
@@ -102,6 +102,27 @@ export function findReachedByUser(resources: OrganizationResources, userId: numb
 export function findReachedByGroup(resources: OrganizationResources, groupId: number): ReachedResources {
   const groupIds = new Set<unknown>([groupId, ...resolveGroupMembershipsForGroup({ groupId, groups: resources.groups })]);
   return findReached(resources, (holder) => groupIds.has(holder.groupId));
+}
+
+const seesAll = ({ roleId, elementRestrictions, entryRestrictions }: ListRights) =>
+  roles[roleId].permissions.includes('getListEntries') && !elementRestrictions && !entryRestrictions;
+
+/**
+ * Returns what passes to the owner of the organization when a guest is removed from everything, or from an edition. In a private account, that is
+ * only what its owner can open anyway.
+ */
+export function findPassedOn(
+  { showAsOrganization }: Pick<Organization, 'showAsOrganization'>,
+  resources: OrganizationResources,
+  guestId: number,
+  appType?: AppType,
+): (Workspace | List)[] {
+  const owned = findOwned(resources, guestId, appType);
+  const heir = resources.users.find(({ roleId }) => roleId === 'organizationOwner');
+  if (showAsOrganization || !heir) return owned;
+  const { workspaces, lists } = findReachedByUser(resources, heir.id);
+  const open = new Set([...workspaces, ...lists].filter(seesAll).map(({ uuid }) => uuid));
+  return owned.filter(({ uuid }) => open.has(uuid));
 }
 
 /** Groups the people who use an edition. Ignores accesses through groups. */

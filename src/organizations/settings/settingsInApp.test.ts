@@ -100,3 +100,33 @@ test('an administrator chooses an owner for a list that has none since an accoun
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => ask(app.user, 'GET', `lists/${list.id}`)).toMatchObject({ created_by: app.user.id });
 });
+
+test('the owner of a private account gets only those lists of a removed guest that they saw completely, and the question names them', async () => {
+  const { organizationId } = await ask(app.user, 'GET', 'users/me');
+  const rita = await signUp(app.server, 'Rita');
+  const userUUID = await meet(app.user, rita);
+  const { id: workspaceId } = await ask(app.user, 'POST', 'workspaces', { name: 'Kitchen', organizationId });
+  await ask(app.user, 'POST', `workspaces/${workspaceId}/accesses`, { userUUID, roleId: 'workspaceAdmin' });
+  const make = async (name: string, visibility: number) => {
+    const list = await makeList(rita, { name, workspaceId });
+    await ask(rita, 'PUT', `lists/${list.id}/visibility`, { visibility });
+    return list;
+  };
+  const [diary, menu, party] = [await make('Diary', 0), await make('Menu', 1), await make('Party', 1)];
+  const { id } = await makeField(rita, menu, 'Price', 'Number');
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [id] };
+  await ask(rita, 'POST', `lists/${menu.id}/accesses`, { userUUID: await meet(rita, app.user), roleId: 'listUser', elementRestrictions });
+
+  void ignoreCancel(app.get('TavrinOrganizationService').openOrganizationSettingsDialog({ organizationId }));
+  const dialog = page.getByRole('dialog', { name: 'Organization' });
+  for (const text of ['Members', 'Rita']) await dialog.getByText(text).last().click();
+  const button = '[title="Remove from workspaces and lists"]';
+  const row = dialog.getByText('Rita').element().closest(`:has(${button})`)!;
+  row.querySelector<HTMLElement>(button)!.click();
+  const question = page.getByRole('alertdialog');
+  await expect.element(question).toHaveTextContent('becomes the owner of Party.');
+  await question.getByRole('button', { name: 'Remove' }).click();
+  const ownerOf = async (list: { id: number }) => (await ask(rita, 'GET', `lists/${list.id}`).catch(() => null))?.created_by;
+  await expect.poll(async () => [await ownerOf(diary), await ownerOf(menu), await ownerOf(party)]).toEqual([rita.id, rita.id, undefined]);
+  expect(await ask(app.user, 'GET', `lists/${party.id}`)).toMatchObject({ created_by: app.user.id });
+});

@@ -40,7 +40,7 @@ export interface OrganizationSettingsService {
     options?: { values?: object; isDanger?: boolean; furtherText?: string },
   ): Promise<void>;
   /** Asks before a user is removed from all workspaces and lists, or from those of an edition. Says who will own what the user owned. */
-  confirmRemoval(state: WithResources, user: OrganizationUser, appType?: AppType): Promise<void>;
+  confirmRemoval(state: SettingsState, user: OrganizationUser, appType?: AppType): Promise<void>;
   /** Tells the user what has failed, which is the title, and why. The message stays until the next attempt of any change. */
   showError(error: unknown, titleId: TextId): void;
   /** Wraps a click handler whose requests do not report failures themselves. Cancelling a question changes nothing. */
