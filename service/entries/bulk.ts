@@ -233,14 +233,12 @@ function pairTrees(entries: readonly StoredEntry[], { newNameOf }: IdMapping, so
 }
 
 /** Takes along what belongs to the entries, besides their values. */
-function takeAlong({ grant }: Side, entries: readonly StoredEntry[], copies: readonly StoredEntry[], pairs: readonly FieldPair[]): void {
+function takeAlong({ grant }: Side, moved: readonly [StoredEntry, StoredEntry][], pairs: readonly FieldPair[]): void {
   const fieldFor = (elementId: number | null) => pairs.find(([from]) => from.id === elementId)?.[1];
-  const moved = zip(entries, copies) as [StoredEntry, StoredEntry][];
   for (const [entry, copy] of moved) {
     if (grant.permissions.includes('getListActivities')) copyComments(entry, copy);
     copyReminders(entry, copy, fieldFor);
   }
-  continueRecurrences(moved, fieldFor, { isMove: true });
 }
 
 /** Recreates the entries in another list. If they are moved, removes the originals. */
@@ -288,7 +286,9 @@ export function moveToList(source: Side, target: Side, wanted: readonly StoredEn
     const copies = makeCopies({ list: target.list, grant: everythingIn(target.grant) }, entries, pairs, idMapping, options);
     linkCopies(entries, idMapping, pairTrees(entries, idMapping, source, target));
     if (move.deprecateSourceEntries) {
-      takeAlong(source, entries, copies, pairs);
+      const moved = zip(entries, copies) as [StoredEntry, StoredEntry][];
+      takeAlong(source, moved, pairs);
+      continueRecurrences(moved, pairs, idMapping, { isMove: true });
       const movedFields = Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid]));
       archive(list, entries, { other: target.list, others: copies, movedFields, chosen });
     }

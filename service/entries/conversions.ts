@@ -17,6 +17,7 @@ import { describedFailure } from '../http/errors';
 import { defaultName } from '../lists/defaultNames';
 import type { NewElement } from '../lists/elementChanges';
 import { categoryOf } from '../lists/elements';
+import { copiedFields } from './fields';
 import { entriesOf, type StoredEntry, searchTextOf, writeEntry } from './store';
 import { isEmptyValue } from './values';
 
@@ -216,6 +217,7 @@ export function convertValues(source: ListElement, target: ListElement, paramete
   const converted = convertAll(source, target, parameters);
   const fitting = converted.filter(({ values }) => values);
   if (converted.length && !fitting.length) throw describedFailure('MIGRATION_FAILED', 'ERRORS.FIELD_NOT_CONVERTED');
+  copiedFields().add(target.uuid);
   for (const { entry, values } of fitting) {
     writeEntry(entry.id, Object.fromEntries(Object.entries(values!).map(([suffix, value]) => [`${target.uuid}_${suffix}`, value])));
   }

@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
-import type { ListElement, PredefinedCategory } from '../../src/shared/records';
+import type { ListElement, PredefinedCategory, Uuid } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { perRequest } from '../http/caller';
 import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
 import { listsComputingWith } from './formulaValues';
@@ -8,7 +9,8 @@ import { entriesOf, refreshFormulas, type StoredEntry, withTotalsAtEnd, writeEnt
 import { arrangeNewTree, arrangeTree } from './trees';
 import { isEmptyValue } from './values';
 
-const keysOf = (element: ListElement) =>
+/** Returns the keys of a field's values in an entry, the main one first. */
+export const keysOf = (element: ListElement) =>
   Object.keys(categoryOf(element).businessDataDefinition).map((suffix) => `${element.uuid}_${suffix}`);
 
 const entriesWith = (element: ListElement, test: (entry: StoredEntry) => boolean) => [...entriesOf(element.listId).values()].filter(test);
@@ -77,8 +79,12 @@ export function refreshTitles(listId: number): void {
   for (const { id } of entriesOf(listId).values()) writeEntry(id);
 }
 
+/** The fields that this request has filled with the values of others. So nobody has added what entries have there. */
+export const copiedFields = perRequest(() => new Set<Uuid>());
+
 /** Copies the values of a field to another one of the same type. */
 export function copyValues(from: ListElement, to: ListElement): void {
+  copiedFields().add(to.uuid);
   const keys = keysOf(from);
   for (const entry of entriesWith(from, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) {
     writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key.replace(from.uuid, to.uuid), entry[key]])));

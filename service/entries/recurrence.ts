@@ -16,7 +16,8 @@ import { describedFailure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { isFileOrLink, makeEntry, removeEntries } from './changes';
-import { type FieldPair, filesIn, makeIdMapping } from './idMapping';
+import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from './idMapping';
+import { asBegun, repeatedFieldsOf } from './recurrenceAdditions';
 import {
   dateAfterTask,
   dateOfSequence,
@@ -50,6 +51,8 @@ export interface StoredRule extends RecurrenceRule {
    * recurrence went with it.
    */
   leftWith?: number;
+  /** What the present entry, which has this id, had before it was changed on its day. */
+  began?: { id: number; values: Readonly<Record<string, unknown>> };
 }
 
 export const recurrenceRules = table<StoredRule>('recurrenceRules', {
@@ -63,6 +66,7 @@ export const toRule = ({
   nextSequence: ___,
   released: ____,
   leftWith: _____,
+  began: ______,
   ...rule
 }: StoredRule): RecurrenceRule => rule;
 
@@ -143,11 +147,12 @@ export function presentEntryOf(rule: StoredRule): StoredEntry | undefined {
   return regularOccurrencesOf(rule).findLast((entry) => rule.type === types.auto || isLive(entry));
 }
 
-/** Returns the present entry. If it has lost its date, it gets the time and duration of the newest one that has a date. */
+/** Returns the present entry as the next one begins. If it has lost its date, it gets the time and duration of the newest one that has a date. */
 export function modelOf(rule: StoredRule): StoredEntry | undefined {
-  const [present, element] = [presentEntryOf(rule), elements.get(rule.elementId)];
+  const [entry, element] = [presentEntryOf(rule), elements.get(rule.elementId)];
+  const present = entry && asBegun(rule, entry);
   if (!present || !element || rule.type === types.task || getEntryValue(present, element, 'date')) return present;
-  const dated = regularOccurrencesOf(rule).findLast((entry) => getEntryValue(entry, element, 'date'));
+  const dated = regularOccurrencesOf(rule).findLast((other) => getEntryValue(other, element, 'date'));
   return Object.assign(
     {},
     present,
@@ -193,12 +198,6 @@ export function reopened(list: List, entry: StoredEntry): StoredEntry {
     return persons ? toEntryValues(field, { persons: intersection(persons, members) }) : [];
   });
   return Object.assign({}, entry, ...changed, state, { checklists, deprecated_at: null, deprecated_by: null });
-}
-
-/** Returns the fields whose values are copied to the next occurrence. Places in trees are not. */
-export function repeatedFieldsOf(listId: number): ListElement[] {
-  const isLeftOut = isOfCategory('Subentries', 'Dependencies', 'Formula');
-  return elementsOf(listId).filter((element) => !isLeftOut(element));
 }
 
 /**
@@ -328,24 +327,29 @@ export function withComing(listId: number, entries: readonly StoredEntry[], isMa
 }
 
 /**
- * Continues recurrences in the list to which their newest entry was copied, and ends them here if the entries move there. `fieldFor`
- * returns the field there that has the dates. Call this before moved entries are removed from their former list.
+ * Continues recurrences in the list to which their newest entry was copied, and ends them here if the entries move there. Call this before moved
+ * entries are removed from their former list.
  */
 export function continueRecurrences(
   copied: readonly (readonly [entry: StoredEntry, copy: StoredEntry])[],
-  fieldFor: (elementId: number) => ListElement | undefined,
+  pairs: readonly FieldPair[],
+  { copyValues }: IdMapping,
   { isMove = false } = {},
 ): void {
   const copies = new Map(copied.map(([{ id }, copy]) => [id, copy]));
   for (const ruleId of new Set(copied.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
     const rule = recurrenceRules.get(ruleId);
-    const [model, element] = rule && !rule.deprecated_at && !rule.leftWith ? [currentEntryOf(rule), fieldFor(rule.elementId)] : [];
-    if (!rule || !model || !element || !copies.has(model.id)) continue;
-    const { id: _, created_at: __, updated_at: ___, ...values } = rule;
-    const userId = isMove ? rule.userId : caller().user!.id;
+    if (!rule || rule.deprecated_at || rule.leftWith) continue;
+    const [model, element] = [currentEntryOf(rule), pairs.find(([{ id }]) => id === rule.elementId)?.[1]];
+    if (!model || !element || !copies.has(model.id)) continue;
+    const { id: _, created_at, updated_at: __, ...values } = rule;
+    // a copy is new work
+    const made = isMove ? { created_at } : { userId: caller().user!.id };
+    const begun = copies.get(rule.began?.id ?? 0);
+    const began = begun && { id: begun.id, values: copyValues(rule.began!.values as StoredEntry, pairs) };
     const along = new Set(copied.flatMap(([{ occurrence }]) => (occurrence?.ruleId === ruleId ? occurrence.sequence : [])));
     const released = [...takenSequences(rule)].filter((sequence) => sequence >= rule.nextSequence && !along.has(sequence));
-    const continued = recurrenceRules.insert({ ...values, userId, released, listId: element.listId, elementId: element.id });
+    const continued = recurrenceRules.insert({ ...values, ...made, began, released, listId: element.listId, elementId: element.id });
     const held = occurrencesOf(rule).flatMap(({ id, occurrence }) => {
       const copy = copies.get(id);
       return copy ? writeEntry(copy.id, { occurrence: { ...occurrence, ruleId: continued.id, id: copy.id } }) : [];

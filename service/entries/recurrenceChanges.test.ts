@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import {
   buildAutomationTriggerEntryExpression,
   buildConstantExpression,
@@ -138,4 +138,72 @@ it('takes them along to another list, except for those that somebody has changed
   await ask(ada, 'PUT', `${from.path}/entries/undo-step`, {}, asStep(uuid(), moved));
   await change(from, first, { [from.title]: 'Meeting' });
   expect([await readTitles(from), await readTitles(to)]).toEqual([['Meeting', 'Meeting', 'No call', 'Meeting', 'Meeting'], []]);
+});
+
+// last, because the server's clock cannot go back
+describe('once its first day has begun', () => {
+  const beginFirstDay = () => vi.setSystemTime(Date.parse(`${day(1)}T12:00:00Z`));
+  beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+  afterAll(() => void vi.useRealTimers());
+
+  it('keeps what is added on a day there, and passes on what is corrected', async () => {
+    const fields = {
+      Hours: [2, 'number'],
+      Price: [2, 'number'],
+      Done: [5, 'checked'],
+      State: [6, 'categories'],
+      Notes: [1, 'text'],
+      Page: [3, 'link'],
+      Files: [15, 'files'],
+    } as const;
+    const elementData = { predefinedCategories: [{ name: 'Planned' }, { name: 'Held' }] };
+    const list = await makeList(ada, [
+      { name: 'Day', elementcategory: 4 },
+      ...Object.entries(fields).map(([name, [elementcategory]]) => ({ name, elementcategory, ...(name === 'State' && { elementData }) })),
+    ]);
+    const keyOf = (name: string) => `${list.byName[name].uuid}_${fields[name as keyof typeof fields][1]}`;
+    const toValues = (given: object) => Object.fromEntries(Object.entries(given).map(([name, value]) => [keyOf(name), value]));
+    const read = (entry: any) => Object.fromEntries(Object.keys(fields).map((name) => [name, entry[keyOf(name)] ?? null]));
+    const [planned, held] = list.byName.State.elementData.predefinedCategories.map(({ id }: any) => [id]);
+    const toHtml = (...lines: string[]) => `<ul>${lines.map((line) => `<li>${line}</li>`).join('')}</ul>`;
+
+    const { first, open } = await startSeries(list, { ...toValues({ State: planned }), [`${list.byName.Notes.uuid}_textType`]: 'html' });
+    const { id } = await open(1);
+    /** Returns a date whose entry was there before, and a new one. */
+    const readNext = async () => [read(await ask(ada, 'GET', `${list.path}/entries/${id}`)), read(await open(2))];
+    // somebody still completes the entry, and tries its checkbox
+    const page = 'https://example.com';
+    await change(list, first, toValues({ Price: 500, Notes: toHtml('Budget'), Page: page, Done: true }));
+
+    beginFirstDay();
+    await change(list, first, toValues({ Hours: 5, Done: true, State: held, Notes: toHtml('Budget', 'Ben is ill') }));
+    await addFile(service, ada, list, first);
+    const next = { Hours: null, Price: 500, Done: null, State: planned, Notes: toHtml('Budget'), Page: page, Files: [] };
+    expect(await readNext()).toEqual([next, next]);
+    const corrections = { Price: 550, Notes: toHtml('Costs'), Page: `${page}/room` };
+    await change(list, first, toValues({ Hours: 6, ...corrections }));
+    expect(await readNext()).toEqual(Array(2).fill({ ...next, ...corrections }));
+
+    // a converted field is filled on that day, but its values are older
+    const newElementPrototype = { name: 'Text', elementcategory: 1 };
+    const { createdElement } = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Price.id}/migrate`, { newElementPrototype });
+    expect((await open(3))[`${createdElement.uuid}_text`]).toBe('550');
+  });
+
+  it('passes a corrected text on with its new picture, but without the photos of that day', async () => {
+    const list = await makeList(ada, [
+      { name: 'Day', elementcategory: 4 },
+      { name: 'Notes', elementcategory: 1 },
+      { name: 'Files', elementcategory: 15 },
+    ]);
+    const [notes, files] = [`${list.byName.Notes.uuid}_text`, `${list.byName.Files.uuid}_filesData`];
+    const { first, open } = await startSeries(list, { [notes]: 'Old plan' });
+    beginFirstDay();
+    const [plan] = [await addFile(service, ada, list, first), await addFile(service, ada, list, first)];
+    const textWith = ({ shortId }: any) => `![plan](/api/v1/lists/${list.id}/files/${shortId})`;
+    await change(list, first, { [notes]: textWith(plan) });
+    const next = await open(1);
+    expect(next[files]).toHaveLength(1);
+    expect([next[files][0].id === plan.id, next[notes]]).toEqual([false, textWith(next[files][0])]);
+  });
 });

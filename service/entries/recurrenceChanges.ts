@@ -11,8 +11,9 @@ import { deleteFile, files, type StoredFile } from '../files/files';
 import { caller, perRequest, unwatched } from '../http/caller';
 import { found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
-import { categoryOf, elements, isOfCategory } from '../lists/elements';
+import { elements, isOfCategory } from '../lists/elements';
 import { changeEntry } from './changes';
+import { copiedFields, keysOf } from './fields';
 import {
   counts,
   everything,
@@ -23,10 +24,10 @@ import {
   presentEntryOf,
   recurrenceRules,
   reopened,
-  repeatedFieldsOf,
   repeatedValues,
   type StoredRule,
 } from './recurrence';
+import { asBegun, isNew, repeatedFieldsOf } from './recurrenceAdditions';
 import { dateOfSequence, movedDate } from './recurrenceDates';
 import { isTakenByOne } from './references';
 import { getEntry, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
@@ -52,7 +53,7 @@ const repeatedKeysOf = (listId: number): string[] => [
   'checklists',
   ...repeatedFieldsOf(listId)
     .filter((field) => !isTakenByOne(field))
-    .flatMap((field) => Object.keys(categoryOf(field).businessDataDefinition).map((suffix) => `${field.uuid}_${suffix}`)),
+    .flatMap(keysOf),
 ];
 
 /** Returns what can be compared with another occurrence, which has files and steps of its own. */
@@ -74,6 +75,28 @@ interface Series {
 function datesOf({ rule, element }: Series, entry: StoredEntry, sequence: number): Values {
   const date = dateOfSequence(rule, sequence);
   return date ? movedDate(element, entry, date, rule.timezone) : {};
+}
+
+/* ------------------------------------------------------------- the present entry */
+
+/**
+ * Notes what the present entry had before it was changed on its day. Titles, people and references always go on. While the recurrence is new, all
+ * but ticks and dates do.
+ */
+function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): StoredRule {
+  const entry = presentEntryOf(rule);
+  const before = written.find(({ id }) => id === entry?.id);
+  if (!entry || !before) return rule;
+  const noted = rule.began?.id === entry.id ? rule.began.values : {};
+  const goesOn = isNew(rule) ? (field: ListElement) => !isOfCategory('Checkbox', 'Date')(field) : isOfCategory('Persons', 'References');
+  const changed = repeatedFieldsOf(rule.listId).filter((field) => {
+    const [key] = keysOf(field);
+    if (isSameValue(before[key], entry[key]) || copiedFields().has(field.uuid)) return false;
+    return !(field.isPrimary || field.id === rule.elementId || goesOn(field) || key in noted);
+  });
+  if (!changed.length) return rule;
+  const values = Object.fromEntries(changed.flatMap(keysOf).map((key) => [key, before[key] ?? null]));
+  return recurrenceRules.update(rule.id, { began: { id: entry.id, values: { ...noted, ...values } }, updated_at: rule.updated_at });
 }
 
 /* -------------------------------------------------------------------- exceptions */
@@ -144,9 +167,11 @@ interface Changed extends Series {
 }
 
 function findChanged(ruleId: number, written: readonly StoredEntry[]): Changed | [] {
-  const rule = recurrenceRules.get(ruleId);
-  const [model, element] = rule && isRunning(rule) ? [modelOf(rule), elements.get(rule.elementId)] : [];
-  return rule && model && element ? { rule, list: found(lists.get(rule.listId)), element, model, held: occurrencesOf(rule), written } : [];
+  const stored = recurrenceRules.get(ruleId);
+  if (!stored || !isRunning(stored)) return [];
+  const rule = noteBeginning(stored, written);
+  const [model, element] = [modelOf(rule), elements.get(rule.elementId)];
+  return model && element ? { rule, list: found(lists.get(rule.listId)), element, model, held: occurrencesOf(rule), written } : [];
 }
 
 function passOn({ held, written, ...series }: Changed): void {
@@ -154,7 +179,9 @@ function passOn({ held, written, ...series }: Changed): void {
   const former = written.find(({ id }) => id === model.id);
   // archiving the present entry can remove it from its references, but the coming ones keep theirs
   if (!former || (model.deprecated_at && !former.deprecated_at)) return;
-  const [was, is] = [former, model].map((entry): Values => ({ ...reopened(list, entry), ...datesOf(series, entry, 0) }));
+  const [was, is] = [asBegun(series.rule, former), model].map(
+    (entry): Values => ({ ...reopened(list, entry), ...datesOf(series, entry, 0) }),
+  );
   const keys = repeatedKeysOf(list.id).filter((key) => !isSameValue(was[key], is[key]));
   const others = keys.length ? held.filter(({ id, occurrence }) => id !== model.id && occurrence!.countsFrom) : [];
   const coming = others.map(({ id }) => found(getEntry(id))).filter(isComing);

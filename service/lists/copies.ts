@@ -156,8 +156,7 @@ function copyEntriesOf({ list, entries, copy, pairs }: Copy, idMapping: IdMappin
     // people who have left stay in what they have done
     keeps: (key) => isFile(key) || (!isPublic && key.endsWith('_persons')),
   });
-  const fieldFor = (elementId: number) => pairs.find(([from]) => from.id === elementId)?.[1];
-  continueRecurrences(zip(entries, made) as [StoredEntry, StoredEntry][], fieldFor);
+  continueRecurrences(zip(entries, made) as [StoredEntry, StoredEntry][], pairs, idMapping);
 }
 
 /* ------------------------------------------------------------------------ lists */
