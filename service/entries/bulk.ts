@@ -151,6 +151,8 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
 
 export interface Move {
   deprecateSourceEntries: boolean;
+  /** Whether the user moves the whole list. */
+  isWhole: boolean;
   /** The uuids of the new entries by those of the originals, if the client has chosen them. */
   listEntryUuidMap?: Readonly<Record<Uuid, Uuid>> | null;
   suggestionsMap?: SuggestionsMap | null;
@@ -288,7 +290,7 @@ export function moveToList(source: Side, target: Side, wanted: readonly StoredEn
     if (move.deprecateSourceEntries) {
       const moved = zip(entries, copies) as [StoredEntry, StoredEntry][];
       takeAlong(source, moved, pairs);
-      continueRecurrences(moved, pairs, idMapping, { isMove: true });
+      continueRecurrences(moved, pairs, idMapping, { isMove: true, isWhole: move.isWhole });
       const movedFields = Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid]));
       archive(list, entries, { other: target.list, others: copies, movedFields, chosen });
     }

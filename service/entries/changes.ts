@@ -1,4 +1,4 @@
-import { isEqual, pickBy } from 'lodash-es';
+import { isEqual, mapValues, pickBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
@@ -334,6 +334,12 @@ export function changeEntry(
   if (changedKeys.length && !isOneOfMany) recordActivity({ type: activityTypes.UPDATED_AT, list, entry, before, changedKeys, toggledWith });
   return entry;
 }
+
+/** Leaves out references to entries that were deleted for good since the entry had these values. */
+export const withoutDeleted = (former: Readonly<Record<string, unknown>>): Record<string, unknown> =>
+  mapValues(former, (value, key) =>
+    key.endsWith('_references') && value ? (value as Uuid[]).filter((uuid) => getEntryByUuid(uuid) !== undefined) : value,
+  );
 
 /* ------------------------------------------------------- removing, restoring */
 

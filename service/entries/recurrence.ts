@@ -17,7 +17,7 @@ import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { isFileOrLink, makeEntry, removeEntries } from './changes';
 import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from './idMapping';
-import { asBegun, repeatedFieldsOf } from './recurrenceAdditions';
+import { asBegun, isNew, repeatedFieldsOf } from './recurrenceAdditions';
 import {
   dateAfterTask,
   dateOfSequence,
@@ -197,7 +197,7 @@ export function reopened(list: List, entry: StoredEntry): StoredEntry {
     const persons = isOfCategory('Persons')(field) && getEntryValue(entry, field, 'persons');
     return persons ? toEntryValues(field, { persons: intersection(persons, members) }) : [];
   });
-  return Object.assign({}, entry, ...changed, state, { checklists, deprecated_at: null, deprecated_by: null });
+  return Object.assign({}, entry, ...changed, state, { checklists, isMoved: false, deprecated_at: null, deprecated_by: null });
 }
 
 /**
@@ -313,14 +313,14 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
 }
 
 /**
- * Adds the coming entries of recurrences that continue in another list, because their present entry moves there: those that nobody has changed, as
- * far as the caller may see them.
+ * Adds the coming entries of new recurrences that continue in another list, because their present entry moves there: those that nobody has changed,
+ * as far as the caller may see them.
  */
 export function withComing(listId: number, entries: readonly StoredEntry[], isMapped: (elementId: number) => boolean): StoredEntry[] {
   const ids = new Set(entries.map(({ id }) => id));
   const rules = uniq(entries.flatMap(({ occurrence }) => occurrence?.ruleId ?? [])).flatMap((id) => recurrenceRules.get(id) ?? []);
   const coming = rules.flatMap((rule) => {
-    const isLeaving = isRunning(rule) && isMapped(rule.elementId) && ids.has(currentEntryOf(rule)?.id ?? 0);
+    const isLeaving = isRunning(rule) && isNew(rule) && isMapped(rule.elementId) && ids.has(currentEntryOf(rule)?.id ?? 0);
     return isLeaving ? occurrencesOf(rule).filter((entry) => isLive(entry) && isComing(entry) && !ids.has(entry.id)) : [];
   });
   return [...entries, ...visibleOf(listId, coming)];
@@ -334,12 +334,14 @@ export function continueRecurrences(
   copied: readonly (readonly [entry: StoredEntry, copy: StoredEntry])[],
   pairs: readonly FieldPair[],
   { copyValues }: IdMapping,
-  { isMove = false } = {},
+  { isMove = false, isWhole = false } = {},
 ): void {
   const copies = new Map(copied.map(([{ id }, copy]) => [id, copy]));
   for (const ruleId of new Set(copied.flatMap(([{ occurrence }]) => occurrence?.ruleId ?? []))) {
     const rule = recurrenceRules.get(ruleId);
     if (!rule || rule.deprecated_at || rule.leftWith) continue;
+    // people file what is done in another list, and the next entry still comes here
+    if (isMove && !isWhole && rule.type === types.auto && !isNew(rule)) continue;
     const [model, element] = [currentEntryOf(rule), pairs.find(([{ id }]) => id === rule.elementId)?.[1]];
     if (!model || !element || !copies.has(model.id)) continue;
     const { id: _, created_at, updated_at: __, ...values } = rule;

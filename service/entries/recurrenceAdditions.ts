@@ -5,6 +5,7 @@ import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/ent
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { now } from '../db/database';
 import { elementsOf, isOfCategory } from '../lists/elements';
+import { withoutDeleted } from './changes';
 import { keysOf } from './fields';
 import { filesNamedIn } from './idMapping';
 import type { StoredRule } from './recurrence';
@@ -19,7 +20,10 @@ export function repeatedFieldsOf(listId: number): ListElement[] {
   return elementsOf(listId).filter((element) => !isLeftOut(element));
 }
 
-/** Whether people still set the recurrence up: until its first day begins, and for an hour in any case. What they fill in then is for all dates. */
+/**
+ * Whether people still set the recurrence up: until its first day begins, and for an hour in any case. What they fill in then is for all dates,
+ * and if they move the entry, it was in the wrong list.
+ */
 export const isNew = (rule: StoredRule): boolean =>
   moment(now()).diff(rule.created_at, 'hours') < 1 || dateOfSequence(rule, 0)!.startOf('day').isAfter(now());
 
@@ -33,7 +37,7 @@ function partsOf(entry: Readonly<Record<string, unknown>>, field: ListElement): 
 
 /**
  * Returns the present entry as the next one begins. What was added on its day stays there: hours, a tick, minutes, photos, and another label such
- * as "Held" after "Planned". What was corrected goes on.
+ * as "Held" after "Planned". What was corrected goes on. If the entry was archived, the next one keeps the references that this has removed.
  */
 export function asBegun({ listId, began }: StoredRule, entry: StoredEntry): StoredEntry {
   if (began?.id !== entry.id) return entry;
@@ -41,10 +45,11 @@ export function asBegun({ listId, began }: StoredRule, entry: StoredEntry): Stor
   const fields = repeatedFieldsOf(listId);
   const staysThere = (field: ListElement): boolean => {
     if (!(keysOf(field)[0] in values) || field.isPrimary) return false;
+    if (isOfCategory('References')(field)) return !partsOf(entry, field).length;
     const options = field.elementData.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at).map(({ id }) => id);
     return difference(partsOf(values, field), options ?? partsOf(entry, field)).length === 0;
   };
-  const begun: StoredEntry = Object.assign({}, entry, pick(values, fields.filter(staysThere).flatMap(keysOf)));
+  const begun: StoredEntry = Object.assign({}, entry, withoutDeleted(pick(values, fields.filter(staysThere).flatMap(keysOf))));
   // a corrected text takes its new pictures along
   const pictures = filesNamedIn(fields.map((field) => getEntryValue(begun, field, 'text') ?? '').join('\n'));
   const filesOf = (field: ListElement) =>

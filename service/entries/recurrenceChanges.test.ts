@@ -206,4 +206,36 @@ describe('once its first day has begun', () => {
     expect(next[files]).toHaveLength(1);
     expect([next[files][0].id === plan.id, next[notes]]).toEqual([false, textWith(next[files][0])]);
   });
+
+  it('stays in its list with its customer when an entry is filed in another one, and goes along with the whole list', async () => {
+    const customers = await makeList(ada);
+    const fields = [
+      { name: 'Day', elementcategory: 4 },
+      { name: 'Customer', elementcategory: 16, elementData: { childListUUID: customers.uuid, multiple: true, hasMirror: true } },
+      { name: 'Sent', elementcategory: 5 },
+    ];
+    const [orders, filed] = [await makeList(ada, fields), await makeList(ada, fields)];
+    const [ann, bob] = [await customers.add('Ann'), await customers.add('Bob')];
+    const [customer, sent] = [`${orders.byName.Customer.uuid}_references`, `${orders.byName.Sent.uuid}_checked`];
+    const { first, open } = await startSeries(orders, { [customer]: [ann.uuid, bob.uuid] });
+    const other = await startSeries(orders);
+    const { id } = await open(1);
+    const countDates = async () => [(await readTitles(orders)).length, (await readTitles(filed)).length];
+    const move = (wanted: object) => ask(ada, 'PUT', `${orders.path}/moveToList/${filed.id}`, { listEntryUuids: [], ...wanted });
+
+    beginFirstDay();
+    const dates = await countDates();
+    await move({ listEntryUuids: [first.uuid] });
+    await ask(ada, 'DELETE', `${customers.path}/entries/${bob.uuid}`);
+    await ask(ada, 'POST', `${customers.path}/deprecated-entries/delete/filter`, { listEntryUuids: [bob.uuid] });
+    expect(await countDates()).toEqual(dates);
+    const next = [await ask(ada, 'GET', `${orders.path}/entries/${id}`), await open(2)];
+    expect(next.map((entry) => entry[customer])).toEqual([[ann.uuid], [ann.uuid]]);
+
+    await change(orders, other.first, { [sent]: true });
+    await move({ shouldMoveAll: true });
+    const [rule, ...more] = await ask(ada, 'GET', `${filed.path}/recurrence/rules`);
+    const there = await ask(ada, 'POST', `${filed.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 2 });
+    expect([there[`${filed.byName.Sent.uuid}_checked`], more]).toEqual([null, []]);
+  });
 });

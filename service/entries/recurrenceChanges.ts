@@ -80,18 +80,20 @@ function datesOf({ rule, element }: Series, entry: StoredEntry, sequence: number
 /* ------------------------------------------------------------- the present entry */
 
 /**
- * Notes what the present entry had before it was changed on its day. Titles, people and references always go on. While the recurrence is new, all
- * but ticks and dates do.
+ * Notes what the present entry had before it was changed on its day, and which references it had before it was archived. Titles and people always go
+ * on. While the recurrence is new, all but ticks and dates do.
  */
 function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): StoredRule {
   const entry = presentEntryOf(rule);
   const before = written.find(({ id }) => id === entry?.id);
   if (!entry || !before) return rule;
   const noted = rule.began?.id === entry.id ? rule.began.values : {};
-  const goesOn = isNew(rule) ? (field: ListElement) => !isOfCategory('Checkbox', 'Date')(field) : isOfCategory('Persons', 'References');
+  const isArchived = entry.deprecated_at && !before.deprecated_at;
+  const goesOn = isNew(rule) ? (field: ListElement) => !isOfCategory('Checkbox', 'Date')(field) : isOfCategory('Persons');
   const changed = repeatedFieldsOf(rule.listId).filter((field) => {
     const [key] = keysOf(field);
     if (isSameValue(before[key], entry[key]) || copiedFields().has(field.uuid)) return false;
+    if (isOfCategory('References')(field)) return isArchived;
     return !(field.isPrimary || field.id === rule.elementId || goesOn(field) || key in noted);
   });
   if (!changed.length) return rule;
@@ -177,8 +179,7 @@ function findChanged(ruleId: number, written: readonly StoredEntry[]): Changed |
 function passOn({ held, written, ...series }: Changed): void {
   const { list, model } = series;
   const former = written.find(({ id }) => id === model.id);
-  // archiving the present entry can remove it from its references, but the coming ones keep theirs
-  if (!former || (model.deprecated_at && !former.deprecated_at)) return;
+  if (!former) return;
   const [was, is] = [asBegun(series.rule, former), model].map(
     (entry): Values => ({ ...reopened(list, entry), ...datesOf(series, entry, 0) }),
   );

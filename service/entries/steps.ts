@@ -13,7 +13,7 @@ import { caller, perRequest } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements';
-import { changeEntry, oneOrMany, removeEntries, restoreEntries } from './changes';
+import { changeEntry, oneOrMany, removeEntries, restoreEntries, withoutDeleted } from './changes';
 import { contentOf, forgetOwnChanges } from './contents';
 import { visibleOf } from './responses';
 import { entriesOf, findMoved, getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
@@ -235,14 +235,9 @@ export function changeInOneStep({ list, element, keys, isUndo = false, taskId }:
   recordActivity({ type: activityTypes.UPDATED_AT, list, element, count: changed.length, changedData });
 }
 
-/**
- * Gives an entry back what it had before the step. Nobody needs to see the people and links among it for that, only entries that were deleted
- * for good since stay away.
- */
+/** Gives an entry back what it had before the step. Nobody needs to see the people and links among it for that. */
 function giveBack(list: List, grant: Grant, id: number, former: Values): void {
-  const isThere = (uuid: Uuid) => getEntryByUuid(uuid) !== undefined;
-  const values = mapValues(former, (value, key) => (key.endsWith('_references') && value ? (value as Uuid[]).filter(isThere) : value));
-  changeEntry(list, grant, found(getEntry(id)), values, { isOneOfMany: true, keeps: () => true });
+  changeEntry(list, grant, found(getEntry(id)), withoutDeleted(former), { isOneOfMany: true, keeps: () => true });
 }
 
 /** Returns the entries that have changed since, and therefore keep their values. Those that already have their former values do not count. */

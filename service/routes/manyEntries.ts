@@ -265,6 +265,7 @@ export default [
         target.id,
         moveToList({ list, grant }, { list: target, grant: targetGrant }, withNamed(selected, grant, shouldMoveAll), {
           deprecateSourceEntries,
+          isWhole: shouldMoveAll && !filter && !listEntryUuids.length,
           ...move,
         }),
       );
