@@ -444,6 +444,22 @@ for (const grid of ['table', 'timeline'] as const)
   });
 
 for (const grid of ['table', 'timeline'] as const)
+  test(`what is typed replaces the value that a colleague has put into the open, empty cell: ${grid}`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const hours = await makeField(ada, list, 'Hours', 'Number');
+    const entry = await addRow(1, {});
+    await shareList(ada, list, ben, 'listAdmin');
+    await open(page, grid, [hours]);
+    await page.locator(`[role="gridcell"][list-element-uuid="${hours.uuid}"]`).first().click();
+    await expect(page.locator('[role="gridcell"] input:focus')).toHaveCount(1);
+    await ask(ben, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [`${hours.uuid}_number`]: 5 });
+    await expect(page.locator('input:focus')).toHaveValue('5');
+    await play(page, '7{Enter}', 0);
+    await expect.poll(() => read([entry], `${hours.uuid}_number`)).toEqual([7]);
+  });
+
+for (const grid of ['table', 'timeline'] as const)
   test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

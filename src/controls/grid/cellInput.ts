@@ -143,16 +143,16 @@ class OpenCellInput implements CellInput {
     this.#onInput();
   }
 
-  /** Shows the value of another user if nothing was typed. */
+  /** Shows the value of another user if nothing was typed. In an empty cell it is selected, so that typing replaces it. */
   follow() {
     if (!this.isInUse) return this.#describe();
     if (this.#isNew || this.getTyped() !== undefined) return;
     if (this.#categoryName === 'Textfield' && !isOneLine(this.cell.getTarget())) return this.cell.onEnd();
     this.#shown = this.#getText();
     if (this.element.value === this.#shown) return;
-    const isSelected = this.element.selectionStart !== this.element.selectionEnd;
+    const isReplaced = !this.element.value || this.element.selectionStart !== this.element.selectionEnd;
     this.element.value = this.#shown;
-    if (isSelected) this.element.select();
+    if (isReplaced) this.element.select();
   }
 
   #check() {
