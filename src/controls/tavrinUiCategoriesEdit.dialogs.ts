@@ -5,7 +5,7 @@ import { followRight } from '../binding/followRight';
 import { reportCompletion, takeOnEnter } from '../binding/keys/takeOnEnter';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
-import { isUsingKeyboard } from '../binding/utils/focus';
+import { isForInputMethod, isUsingKeyboard } from '../binding/utils/focus';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
@@ -58,6 +58,8 @@ lazyModule('tavrin.dialogs').directive(
         const { element$, selectedCategories$, offerCreation = true, search = '', returnsToSearch } = bindings;
 
         const query$ = ObservableValue<string>(search);
+        /** Whether a category was clicked since the search was typed. */
+        const isSearchDone$ = ObservableValue<boolean>(false);
         const debouncedQuery$ = ObservableValue<string>(search);
         // clearing the input shows all categories immediately
         const slowQuery$ = ObservableValue.debounce(query$, 100);
@@ -68,6 +70,7 @@ lazyModule('tavrin.dialogs').directive(
         onScopeEnd(
           $scope,
           query$.onChange((query) => {
+            isSearchDone$.setValue(false);
             if (!query) debouncedQuery$.setValue('');
           }),
         );
@@ -102,8 +105,29 @@ lazyModule('tavrin.dialogs').directive(
           if (!isMultiple && isUsingKeyboard()) reportCompletion();
         }
 
+        /** The next letter begins another search. Until then the categories stay in their places, for the next click. */
+        function returnToSearch() {
+          const [input] = $element.find('input') as JQuery<HTMLInputElement>;
+          input.focus({ preventScroll: true });
+          input.select();
+          isSearchDone$.setValue(true);
+        }
+        /** What follows is not for the text of a search that a click has ended. Letters replace it, since it is selected. */
+        function endSearch() {
+          if (isSearchDone$.getValue()) query$.setValue('');
+        }
+        function onKey(event: KeyboardEvent) {
+          if (/^(?:Enter|Tab|Arrow.*|Home|End)$/.test(event.key) && !isForInputMethod(event)) endSearch();
+        }
+        // before all that handles these keys
+        window.addEventListener('keydown', onKey, true);
+        onScopeEnd($scope, () => window.removeEventListener('keydown', onKey, true));
+        $element.on('pointerdown', '.tavrin-categories-edit__query', endSearch);
+
         function toggleCategory(category: PredefinedCategory) {
-          if (isUsingKeyboard() ? query$.getValue() : returnsToSearch && !isOnMobile) {
+          if (!isUsingKeyboard()) {
+            if (returnsToSearch && !isOnMobile) returnToSearch();
+          } else if (query$.getValue()) {
             query$.setValue('');
             $element.find('input').trigger('focus');
           }
@@ -186,6 +210,7 @@ lazyModule('tavrin.dialogs').directive(
             ...bindings.wording,
           },
           query$,
+          isSearchDone$,
           categories$,
           categoryToSelect$,
           selectedCategoriesMap$,

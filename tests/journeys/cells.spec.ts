@@ -272,6 +272,21 @@ test('a chosen label is kept when the next key leads on, and given up with Escap
   await play(page, '{Tab}13{Enter}', 30);
   await expectNames(tags, ['Paid,Late', 'Paid,Late', 'Open']);
   await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([11, 13, 10]);
+
+  // but the labels that it has found stay where they are, and the next letter begins another search
+  await page.locator(`[role="gridcell"][list-element-uuid="${tags.uuid}"]`).nth(2).click();
+  await play(page, 'e', 30);
+  const found = topDialog(page).locator('.tavrin-category-item');
+  await expect(found).toHaveText(['Open', 'Late']);
+  const places = await Promise.all([0, 1].map(async (index) => (await found.nth(index).boundingBox())!));
+  for (const { x, y, width } of places) await page.mouse.click(x + width - 3, y + 5);
+  await play(page, 'op', 30);
+  await topDialog(page).getByRole('button', { name: 'Open', exact: true }).click();
+  // somebody may also click into the search line first
+  await topDialog(page).locator('input').click();
+  await play(page, 'Paid{Enter}{Tab}14{Enter}', 30);
+  await expectNames(tags, ['Paid,Late', 'Paid,Late', 'Late,Open,Paid']);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([11, 13, 14]);
 });
 
 test('a date is typed after a double click, and the present day can be typed or picked', async ({ page, service }) => {
