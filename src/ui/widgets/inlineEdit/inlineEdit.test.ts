@@ -64,6 +64,14 @@ test('a click sets the caret at its position; Enter saves the text, which stays 
   expect(onEditEnd).toHaveBeenCalledTimes(1);
 });
 
+test('a click also sets the caret where the browser does not, since the text can be dragged', async () => {
+  const { text, onEditEnd, hasKeys } = start('draggable="true"');
+  await userEvent.click(text[0], { position: { x: 73, y: 12 } });
+  await hasKeys();
+  await userEvent.keyboard('!{Enter}');
+  expect(onEditEnd.mock.calls).toEqual([['Unpack! the crates', 'Unpack the crates', 13, 7]]);
+});
+
 test.each<[name: string, attributes: string, keys: string, expected: unknown[] | undefined]>([
   ['Escape restores', '', 'x{Escape}', ['ab', 'ab', 27]],
   ['unchanged it does not ask', 'confirm-reset-on-escape', 'x{Backspace}{Escape}', ['ab', 'ab', 27]],

@@ -358,10 +358,9 @@ module('tavrin.ui').directive(
           element.on(startEvents, (event) => {
             if (event.type === 'click' && TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
             if (is('ignoreClicksOnLinks') && event.target.closest?.('a')) return;
-            // The click has already placed the text cursor. Only inside of a selection, the browser does it later.
-            const selection = document.getSelection();
-            const point = selection?.isCollapsed === false && document.caretPositionFromPoint?.(event.clientX ?? 0, event.clientY ?? 0);
-            if (point && element[0].contains(point.offsetNode)) selection?.collapse(point.offsetNode, point.offset);
+            // The browser may not have placed the text cursor, such as after a press on a selection or on something that can be dragged.
+            const point = document.caretPositionFromPoint?.(event.clientX ?? 0, event.clientY ?? 0);
+            if (point && element[0].contains(point.offsetNode)) document.getSelection()?.collapse(point.offsetNode, point.offset);
             const hasCaret = !tavrinIsOnMobile && element[0].contains(document.getSelection()?.anchorNode ?? null);
             start({ caretPosition: hasCaret ? utils.getCaretPositionInElement(element) : undefined });
           });
