@@ -296,7 +296,7 @@ test('a date is typed after a double click, and the present day can be typed or 
   const due = await makeField(ada, list, 'Due', 'Date');
   const hours = await makeField(ada, list, 'Hours', 'Number');
   const entries: { id: number }[] = [];
-  for (let row = 1; row <= 5; row++) entries.push(await addRow(row, {}));
+  for (let row = 1; row <= 7; row++) entries.push(await addRow(row, {}));
   await open(page, 'table', [due, hours]);
   const field = page.getByRole('textbox', { name: 'Date', exact: true });
   const cells = page.locator(`[role="gridcell"][list-element-uuid="${due.uuid}"]`);
@@ -327,9 +327,16 @@ test('a date is typed after a double click, and the present day can be typed or 
   // nothing was typed
   await openCell(4);
   await play(page, '{Tab}10{Tab}', 30);
+  const todayButton = page.getByRole('button', { name: 'Today', exact: true });
+  await openCell(5);
+  await todayButton.click();
+  await play(page, '{Tab}10{Enter}', 30);
+  await openCell(6);
+  await todayButton.focus();
+  await play(page, '{Enter}{Tab}10{Enter}', 30);
   const today = `${year}-${month}-${day}`;
-  await expect.poll(() => read(entries, `${due.uuid}_date`)).toEqual(['2027-12-24', '2027-12-24', today, today, null]);
-  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([10, 10, null, 10, 10]);
+  await expect.poll(() => read(entries, `${due.uuid}_date`)).toEqual(['2027-12-24', '2027-12-24', today, today, null, today, today]);
+  await expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual([10, 10, null, 10, 10, 10, 10]);
 });
 
 test('in the dialog of a cell, the down arrow leads to what was typed, and not to an earlier result', async ({ page, service }) => {

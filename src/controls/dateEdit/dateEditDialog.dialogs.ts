@@ -1,5 +1,6 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { isUsingKeyboard } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
@@ -426,6 +427,8 @@ const makeController = (parameters: Parameters) =>
           }
           side.date.value = today;
           pick(side.date);
+          // The next keys are for the field, as after a click, which does not move the focus.
+          if (isUsingKeyboard()) $element.find('.tavrin-date-edit__field--active').trigger('focus');
         },
         clear() {
           isClearRequested = true;
