@@ -158,6 +158,25 @@ test('adds, folds and moves nodes by keyboard, also offline, and a second user s
   network.close();
 });
 
+test('a new node keeps the place that it gets offline on another parent', { tag: '@offline' }, async ({ page, service }) => {
+  const network = await startNetwork(service.url);
+  await openMap(page, service, { url: network.url });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await goOffline(page, network);
+  await pressButton(root(page), 'Add a branch');
+  await typeTitle(page, 'Texts');
+  await drag(page, node(page, 'Texts'), node(page, 'Loans'));
+  await page.mouse.up();
+  await expectPlace(page, 'Texts', [800, 200]);
+  network.mend();
+  await expect
+    .poll(() => page.evaluate("angular.element(document.documentElement).injector().get('TavrinStore').isQueueEmpty()"))
+    .toBe(true);
+  await page.reload();
+  await expectPlace(page, 'Texts', [800, 200]);
+  network.close();
+});
+
 test('moves, re-parents, recolours and zooms nodes by mouse, and keeps the layout after a reload', async ({ page, service }) => {
   const { getSettings } = await openMap(page, service);
   await page.emulateMedia({ reducedMotion: 'reduce' });

@@ -73,7 +73,7 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     branchColors$.setValue(branchColors);
   }
 
-  function saveProposals() {
+  async function saveProposals() {
     const { nodePositions, branchColors } = view.getSettings<Changes>();
     const missing = [
       ...difference(keys(proposed.nodePositions), keys(nodePositions)),
@@ -81,13 +81,13 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     ];
     if (missing.length === 0) return;
     view.extendSettings<Changes>(complete());
-    void view.save({ addToUndoStack: false }).catch(console.warn);
+    await view.save({ addToUndoStack: false }).catch(console.warn);
   }
 
   async function save(transactionId?: string) {
     for (const timer of Object.values(timers)) timer.cancel();
-    // Undo would remove the places of new nodes if they were a part of this change.
-    if (addToUndoStack) saveProposals();
+    // Undo would remove the places of new nodes if they were a part of this change. `savePending` saves them before a transaction.
+    if (addToUndoStack && !transactionId) void saveProposals();
     const sent = unsaved;
     const options = { addToUndoStack, transactionId };
     addToUndoStack = false;
@@ -108,8 +108,10 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     afterOthers: debounce(saveProposals, TIME_FOR_OTHERS),
   };
 
+  const savePending = () => Promise.all(Object.values(timers).map((timer) => timer.flush()));
+
   read();
-  onScopeEnd(scope, view.onChange(read), ...Object.values(timers).map((timer) => timer.flush));
+  onScopeEnd(scope, view.onChange(read), savePending);
 
   function show({ nodePositions, branchColors, ...rest }: Changes) {
     unsaved = {
@@ -139,8 +141,11 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
         branchColors: { ...proposed.branchColors, ...branchColors },
       };
       read();
-      timers.afterOthers();
+      void timers.afterOthers();
     },
+
+    /** To be called before a transaction: what is saved during one is sent after it, and would replace the places that it sets. */
+    savePending,
 
     /** Saves the changes in the transaction, so that a single undo reverts them together with the others. */
     changeInTransaction(changes: Changes, { transactionId }: Transaction) {

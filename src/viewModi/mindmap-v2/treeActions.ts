@@ -81,6 +81,7 @@ export function makeTreeActions($injector: Injector, map: MapState, editNewNode:
 
   /** Makes a node the last child of the parent, or a top-level node. It need not be on the map. A single undo also reverts its position. */
   async function attach(node: MapNode, parent?: MapNode) {
+    await map.layout.savePending();
     await TavrinStore.runInTransaction(async ({ transactionId }) => {
       if (parent) {
         const references = [...new Set([...parent.children, node.uuid])];
