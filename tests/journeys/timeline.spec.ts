@@ -251,6 +251,30 @@ test('a drag is cancelled and undone by keys while a cell is being edited', asyn
   await expect(row('Opening').locator('.tavrin-gantt-view__column').last()).toHaveText(/^7/);
 });
 
+test('beside the details, a bar rests on the last days that are shown, and a text that was begun there does not go on in a cell', async ({
+  page,
+  service,
+}) => {
+  const { plan, bar, row, start } = await openTimeline(page, service);
+  await bar(plan).click();
+  const comment = page.getByRole('textbox', { name: 'Write a comment' });
+  await expect(comment).toBeVisible();
+  await row('Paint')
+    .locator('.tavrin-gantt-view__column')
+    .first()
+    .click({ position: { x: 250, y: 15 } });
+  await comment.click();
+  const [timeline, { x, width }] = [await page.locator('.tavrin-gantt-view__scroller').boundingBox(), (await bar(plan).boundingBox())!];
+  const days = Math.floor((timeline!.x + timeline!.width - 16 - x - width / 2) / DAY_WIDTH);
+  // scrolling would begin within 100 ms
+  await drag(page, bar(plan), days * DAY_WIDTH, 0, () => page.waitForTimeout(500));
+  await start(plan).toBe(inDays(days - 5));
+  await page.keyboard.type('Zebra');
+  // the drag is still the latest change
+  await page.keyboard.press('ControlOrMeta+z');
+  await start(plan).toBe(inDays(-5));
+});
+
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {
   const { plan, build, loose, row, setChildren, setHours } = await openTimeline(page, service);
   await setHours(build, 4);

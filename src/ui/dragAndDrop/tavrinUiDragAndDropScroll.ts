@@ -26,7 +26,7 @@ interface ScrollArea {
 }
 
 const tickMilliseconds = 100;
-const sideZone = 100;
+const defaultSideZone = 100;
 const windowZone = 50;
 
 const areas = new WeakMap<Element, ScrollArea>();
@@ -39,10 +39,13 @@ function findAround(element: Element): ScrollArea | undefined {
   return undefined;
 }
 
-/** Returns how far to scroll to the right, or to the left if negative. Scrolling starts 100 pixels before the edges. */
-function pushAcross(x: number, { left, right }: Bounds): number {
-  const toRight = x - (right - sideZone);
-  const toLeft = left + sideZone - x;
+/**
+ * Returns how far to scroll to the right, or to the left if negative. Scrolling starts in the zones before the edges. It is equally fast
+ * at the edges and beyond them, however wide the zones are.
+ */
+function pushAcross(x: number, { left, right }: Bounds, sideZone: number): number {
+  const pushFor = (beyond: number) => defaultSideZone + (beyond < 0 ? beyond * (defaultSideZone / sideZone) : beyond);
+  const [toRight, toLeft] = [pushFor(x - right), pushFor(left - x)];
   return toRight > 0 ? toRight : toLeft > 0 ? -toLeft : 0;
 }
 
@@ -99,6 +102,7 @@ module('tavrin.ui').directive(
             const direction: Direction = parameters?.direction ?? (attributes.tavrinUiDragAndDropScroll || 'both');
             scrolled.addClass(classes.dragInProgress);
             const bounds: Bounds = scope.$eval(attributes.tavrinUiDragAndDropScrollBounds) ?? scrolled[0].getBoundingClientRect();
+            const sideZone = Number(attributes.tavrinUiDragAndDropScrollSideZone) || defaultSideZone;
             const windowHeight = DimensionsService.app$.getValue().height;
             const VirtualScroller = getVirtualScroller();
             grid = VirtualScroller && scrolled.data(VirtualScroller.DATA.API);
@@ -107,7 +111,7 @@ module('tavrin.ui').directive(
             timer = setInterval(() => {
               const [x, y] = [clientX$.getValue(), clientY$.getValue()];
               if (x === undefined || y === undefined) return;
-              if (direction !== 'y') scrollBy(scrolled, 'scrollLeft', pushAcross(x, bounds) / 2);
+              if (direction !== 'y') scrollBy(scrolled, 'scrollLeft', pushAcross(x, bounds, sideZone) / 2);
               if (direction !== 'x') scrollBy(scrolled, 'scrollTop', pushDown(y, bounds, windowHeight) / 2);
             }, tickMilliseconds);
           },

@@ -298,8 +298,12 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     if (isByFinger) return waitForHold(event, startDrag);
     // Prevent text selection. This also keeps the focus where it is, but a press on a bar ends an edit, or Ctrl+Z would not undo the drag.
     event.preventDefault();
-    // The arrow keys go on from the rows afterwards.
-    if (isTextField(getFocused())) element.querySelector<HTMLElement>('.tavrin-gantt-view__rows')?.focus({ preventScroll: true });
+    const focused = getFocused();
+    if (isTextField(focused)) {
+      // After the edit of a cell, the arrow keys go on from the rows. After one outside the timeline, they would take what is typed next.
+      if (element.contains(focused)) element.querySelector<HTMLElement>('.tavrin-gantt-view__rows')?.focus({ preventScroll: true });
+      else focused?.blur();
+    }
     startDrag();
   }
   for (const press of presses) element.addEventListener(press, onPress);
