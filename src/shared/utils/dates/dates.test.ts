@@ -1,6 +1,6 @@
 import '../../dateLocales';
 import { RRule } from 'rrule';
-import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { dateTimeFilterModi } from '../../constants/filters';
 import { startOfTheWeekValues } from '../../constants/formats';
 import { moment } from '../../dateTime';
@@ -30,6 +30,8 @@ import { readDate } from './universalMoment';
 beforeAll(() => {
   vi.stubEnv('TZ', 'Europe/Berlin');
 });
+// the next test file may run in the same process
+afterAll(() => void vi.unstubAllEnvs());
 afterEach(() => {
   vi.useRealTimers();
   host.weAreOnTheClient = true;
