@@ -363,6 +363,23 @@ export function continueRecurrences(
 
 /* --------------------------------------------------------------- due occurrences */
 
+/**
+ * Creates the next entries of recurrences that would end when these entries are deleted for good, because all others are gone. Somebody has only
+ * filed them in another list, and now tidies up.
+ */
+export function makeNextOfFiled(entries: readonly StoredEntry[]): void {
+  const ids = new Set(entries.map(({ id }) => id));
+  for (const ruleId of new Set(entries.flatMap(({ occurrence }) => occurrence?.ruleId ?? []))) {
+    const rule = recurrenceRules.get(ruleId);
+    if (!rule || !isRunning(rule) || !occurrencesOf(rule).every(({ id }) => ids.has(id))) continue;
+    const taken = takenSequences(rule);
+    let sequence = rule.nextSequence;
+    while (taken.has(sequence)) sequence++;
+    const [model, date] = [modelOf(rule), dateOfSequence(rule, sequence)];
+    if (model?.isMoved && date) makeOccurrence(rule, model, sequence, date);
+  }
+}
+
 const MAXIMAL_AT_ONCE = 100;
 
 /** Creates the entries of all occurrences that are due. */

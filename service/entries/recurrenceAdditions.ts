@@ -45,7 +45,7 @@ export function asBegun({ listId, began }: StoredRule, entry: StoredEntry): Stor
   const fields = repeatedFieldsOf(listId);
   const staysThere = (field: ListElement): boolean => {
     if (!(keysOf(field)[0] in values) || field.isPrimary) return false;
-    if (isOfCategory('References')(field)) return !partsOf(entry, field).length;
+    if (isOfCategory('References')(field)) return Boolean(entry.deprecated_at) && !partsOf(entry, field).length;
     const options = field.elementData.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at).map(({ id }) => id);
     return difference(partsOf(values, field), options ?? partsOf(entry, field)).length === 0;
   };

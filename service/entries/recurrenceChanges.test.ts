@@ -183,11 +183,14 @@ describe('once its first day has begun', () => {
     const corrections = { Price: 550, Notes: toHtml('Costs'), Page: `${page}/room` };
     await change(list, first, toValues({ Hours: 6, ...corrections }));
     expect(await readNext()).toEqual(Array(2).fill({ ...next, ...corrections }));
+    // also if the former value is deleted first
+    for (const Price of [null, 600]) await change(list, first, toValues({ Price }));
+    expect((await readNext()).map(({ Price }) => Price)).toEqual([600, 600]);
 
     // a converted field is filled on that day, but its values are older
     const newElementPrototype = { name: 'Text', elementcategory: 1 };
     const { createdElement } = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Price.id}/migrate`, { newElementPrototype });
-    expect((await open(3))[`${createdElement.uuid}_text`]).toBe('550');
+    expect((await open(3))[`${createdElement.uuid}_text`]).toBe('600');
   });
 
   it('passes a corrected text on with its new picture, but without the photos of that day', async () => {
@@ -237,5 +240,19 @@ describe('once its first day has begun', () => {
     const [rule, ...more] = await ask(ada, 'GET', `${filed.path}/recurrence/rules`);
     const there = await ask(ada, 'POST', `${filed.path}/recurrence/rules/${rule.id}/occurrences`, { sequence: 2 });
     expect([there[`${filed.byName.Sent.uuid}_checked`], more]).toEqual([null, []]);
+  });
+
+  it('goes on when a filed entry is deleted for good before the next one is there', async () => {
+    const fields = [
+      { name: 'Day', elementcategory: 4 },
+      { name: 'Price', elementcategory: 2 },
+    ];
+    const [orders, filed] = [await makeList(ada, fields), await makeList(ada, fields)];
+    const price = `${orders.byName.Price.uuid}_number`;
+    const { first, open } = await startSeries(orders, { [`${orders.byName.Day.uuid}_date`]: day(0), [price]: 50 });
+    vi.setSystemTime(Date.now() + 2 * 3_600_000);
+    await ask(ada, 'PUT', `${orders.path}/moveToList/${filed.id}`, { listEntryUuids: [first.uuid] });
+    await ask(ada, 'POST', `${orders.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
+    expect((await open(2))[price]).toBe(50);
   });
 });

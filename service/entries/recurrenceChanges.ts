@@ -91,10 +91,10 @@ function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): Store
   const isArchived = entry.deprecated_at && !before.deprecated_at;
   const goesOn = isNew(rule) ? (field: ListElement) => !isOfCategory('Checkbox', 'Date')(field) : isOfCategory('Persons');
   const changed = repeatedFieldsOf(rule.listId).filter((field) => {
-    const [key] = keysOf(field);
-    if (isSameValue(before[key], entry[key]) || copiedFields().has(field.uuid)) return false;
     if (isOfCategory('References')(field)) return isArchived;
-    return !(field.isPrimary || field.id === rule.elementId || goesOn(field) || key in noted);
+    const [key] = keysOf(field);
+    if (field.isPrimary || field.id === rule.elementId || goesOn(field) || key in noted || copiedFields().has(field.uuid)) return false;
+    return !isSameValue(before[key], entry[key]);
   });
   if (!changed.length) return rule;
   const values = Object.fromEntries(changed.flatMap(keysOf).map((key) => [key, before[key] ?? null]));

@@ -23,6 +23,7 @@ import {
 import { mergeChecklists } from '../entries/mergeChecklists';
 import { changeWhereMoved } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
+import { makeNextOfFiled } from '../entries/recurrence';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
 import { archive, withoutChanged } from '../entries/steps';
@@ -148,6 +149,7 @@ export default [
       refuseVisitors(grant);
       const entry = findReachable(list, grant, params.entryAllId);
       const response = toEntry(entry);
+      makeNextOfFiled([entry]);
       deleteForGood(list, [entry]);
       recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
       return { entry: response };

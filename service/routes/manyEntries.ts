@@ -17,6 +17,7 @@ import {
   restoreEntries,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
+import { makeNextOfFiled } from '../entries/recurrence';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { archive, undoStep, withoutChanged } from '../entries/steps';
@@ -191,6 +192,7 @@ export default [
       refuseVisitors(grant);
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
       const response = toEntries(list.id, entries);
+      makeNextOfFiled(entries);
       deleteForGood(list, entries);
       count(entries, list, activityTypes.DELETED_ENTRIES);
       return { entries: response };
