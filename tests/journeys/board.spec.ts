@@ -336,14 +336,14 @@ test('saves new cards at the bottom and in order, although the cards above canno
 
   await toDo.getByRole('textbox').click();
   await page.keyboard.type('Late\n');
-  await expect(count(toDo)).toHaveText('301');
+  // some cards are counted twice until the server has counted again
+  await expect(count(toDo)).toHaveText(/30[12]/);
   await toDo.getByRole('textbox').evaluate((input) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData('text/plain', 'One\nTwo\nThree');
     input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
   await page.getByRole('button', { name: /3 entries/ }).click();
-  // some cards are counted twice until the server has counted again
   await expect(count(toDo)).toHaveText(/30[4-9]/);
   await disturb(service, []);
   const readLastTitles = async () => {
