@@ -215,7 +215,10 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
   await expect(page).toHaveURL(new RegExp(plan.shortId));
 });
 
-test('a drag is cancelled and undone by keys while a cell is being edited', async ({ page, service }) => {
+test('a drag is cancelled and undone by keys while a cell is being edited, and the cursor stays in the last row after Enter', async ({
+  page,
+  service,
+}) => {
   const { plan, build, bar, row, start } = await openTimeline(page, service);
   await page.getByTitle('Visible columns').click();
   await dialogs(page).getByRole('switch', { name: 'Hours' }).click();
@@ -249,6 +252,12 @@ test('a drag is cancelled and undone by keys while a cell is being edited', asyn
   await page.keyboard.type('7\n');
   // below the entry whose bar was clicked
   await expect(row('Opening').locator('.tavrin-gantt-view__column').last()).toHaveText(/^7/);
+
+  await page.keyboard.type('8\n9\n');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.type('6\n');
+  await expect(row('Return').locator('.tavrin-gantt-view__column').last()).toHaveText(/^6/);
+  await expect(row('Paint').locator('.tavrin-gantt-view__column').last()).toHaveText(/^8/);
 });
 
 test('beside the details, a bar rests on the last days that are shown, and a text that was begun there does not go on in a cell', async ({

@@ -201,10 +201,11 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       return moveSelection(sequence, [column], steps) ?? [column];
     }
     function moveRow(direction: number) {
-      const steps = countSteps(rows.rows$.getValue().length);
+      const total = rows.rows$.getValue().length;
+      const steps = countSteps(total);
       const anchor = rows.getRowIndex(getSelectedRows().at(-1));
-      // the row behind the place has moved up into it
-      const first = anchor === 0 && direction > 0 ? place.row : (anchor || place.row) - steps;
+      // If the row at the place is gone, the next one has moved up into it. After Enter in the last row, it is still there.
+      const first = anchor === 0 && direction >= 0 ? Math.min(place.row, total) : (anchor || place.row) - steps;
       const withinReach = rows.getRows(first, (anchor || place.row) + steps).map(({ key }) => key);
       return moveSelection(withinReach, getSelectedRows(), direction * steps, extend);
     }
