@@ -69,10 +69,7 @@ lazyModule('tavrin.dialogs').directive(
         );
         onScopeEnd(
           $scope,
-          query$.onChange((query) => {
-            isSearchDone$.setValue(false);
-            if (!query) debouncedQuery$.setValue('');
-          }),
+          query$.onChange((query) => !query && debouncedQuery$.setValue('')),
         );
 
         /** Removed categories are shown only while they are selected. */
@@ -123,6 +120,8 @@ lazyModule('tavrin.dialogs').directive(
         window.addEventListener('keydown', onKey, true);
         onScopeEnd($scope, () => window.removeEventListener('keydown', onKey, true));
         $element.on('pointerdown', '.tavrin-categories-edit__query', endSearch);
+        // the next search may have the same text
+        $element.on('input', () => isSearchDone$.setValue(false));
 
         function toggleCategory(category: PredefinedCategory) {
           if (!isUsingKeyboard()) {

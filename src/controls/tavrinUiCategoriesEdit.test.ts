@@ -133,6 +133,22 @@ test('Enter selects the category whose name begins with the text, and creates on
   release();
 });
 
+test('after a click, the same search can be typed again', async () => {
+  const { names, choose, element, release } = show([], {}, 'returns-to-search');
+  const input = element.find('input').val('r').trigger('input');
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+  for (const selected of [['Red'], []]) {
+    choose('Red');
+    expect(names()).toEqual(selected);
+  }
+  input
+    .val('r')
+    .trigger('input')[0]
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  await vi.waitFor(() => expect(names()).toEqual(['Red']));
+  release();
+});
+
 test.each([
   [
     'without permission',
