@@ -183,11 +183,19 @@ it('stops at once when its owner has left, tells the owner of the organization, 
     for (const title of titles) await list.add(title);
     await settle();
   };
-  const countMails = async (user: TestUser) => {
+  const mailedPaths = async (user: TestUser) => {
     const { email } = await ask(user, 'GET', 'users/me');
-    return (await user.request('GET', `/mails?to=${encodeURIComponent(email)}`)).body.match(/<h2>.*Greeting.*/g)?.length ?? 0;
+    const { body } = await user.request('GET', `/mails?to=${encodeURIComponent(email)}`);
+    const mails: string[] = body.split('<h2>').filter((mail: string) => mail.includes('Greeting'));
+    return mails.map((mail) => /href="([^"]+)/.exec(mail)?.[1].replace(service.url, ''));
   };
   const lacksRights = expect.stringContaining('lacks the rights');
+  // a list of Ben that Ada cannot open
+  await ask(ada, 'POST', `workspaces/${list.workspaceId}/accesses`, { userUUID: await meet(ada, ben), roleId: 'workspaceAdmin' });
+  const hidden = await makeList(ben, [], { workspaceId: list.workspaceId });
+  await ask(ben, 'PUT', `${hidden.path}/visibility`, { visibility: 0 });
+  await ask(ben, 'POST', `${hidden.path}/accesses`, { userUUID: await meet(ben, cleo), roleId: 'listUser' });
+  await ask(cleo, 'POST', path, { name: 'Greeting', trigger: onCreated(hidden), actions: [{ ...comment, uuid: uuid() }] });
 
   // an administrator can get the rights back
   await ask(ada, 'DELETE', `${list.path}/accesses/${access.uuid}`);
@@ -200,7 +208,9 @@ it('stops at once when its owner has left, tells the owner of the organization, 
   await ask(ada, 'DELETE', `${organization}/users/${cleo.id}/accesses`);
   await addAll('First', 'Second');
   expect(await rule.errors()).toEqual([lacksRights, undefined, lacksRights]);
-  expect([await countMails(ada), await countMails(cleo)]).toEqual([1, 0]);
+  await hidden.add('Third');
+  await settle();
+  expect([await mailedPaths(ada), await mailedPaths(cleo)]).toEqual([['/organization', `/c/${list.shortId}`], []]);
 
   await ask(ada, 'PUT', rule.path, { actions: [comment] });
   await ask(ada, 'PUT', `${rule.path}/reset`, {});

@@ -65,9 +65,10 @@ function mailStop(automation: StoredAutomation, { error }: NonNullable<Outcome['
     const subject = translate('MAILS.AUTOMATION_STOPPED', { name });
     const text = [subject, reason, translate('AUTOMATION_STOPPED_MESSAGE')].join('\n\n');
     const { appType } = editionsOf(list?.resourceTags ?? []);
-    // the owner of the organization may not see the list
-    const path = isAbandoned(automation) ? '/organization' : list && `/c/${list.shortId}`;
-    sendMail(address, subject, text, path, { appType });
+    const mayOpen = list && may({ userId: receiver.id }, 'getList', 'list', list.id);
+    // opens the settings of the receiver's own organization
+    const settings = receiver.organizationId === organizationId ? '/organization' : undefined;
+    sendMail(address, subject, text, mayOpen ? `/c/${list.shortId}` : settings, { appType });
   });
 }
 

@@ -147,6 +147,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('myProfileRedirect', {
       url: '/profile?tab',
       views: {},
+      resolve: resolvePartials.forbidIfGuest,
       onEnter: overHome(($injector, tab) =>
         $injector.get('AuthenticationService').openProfileDialog({
           initialTab: Object.values($injector.get('TavrinProfileTabs')).find(({ id }) => id === tab),
@@ -156,6 +157,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('myOrganizationRedirect', {
       url: '/organization',
       views: {},
+      resolve: resolvePartials.forbidIfGuest,
       onEnter: overHome(($injector) => $injector.get('TavrinOrganizationService').openPrimaryOrganizationSettingsDialog()),
     })
 

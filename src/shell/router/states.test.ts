@@ -120,7 +120,8 @@ const forVisitors: Case[] = [
   ['/developer', 'login'],
   ['/organization-acquisition/3/hash', 'login'],
   ['/authorize?requestKey=key', 'login'],
-  ['/profile', 'register'],
+  ['/profile', 'login'],
+  ['/organization', 'login'],
 ];
 
 const teams = { appConfig: { get: (key: string) => key === 'supportsMSTeamsIntegration' || undefined, getInContext: () => null } };
