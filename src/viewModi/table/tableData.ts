@@ -92,8 +92,13 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     const kept = cursorRow.getKept();
     return kept ? rows.getAt(rows.findRowIndex(kept)) : undefined;
   }
-  /** Reloads have to wait meanwhile, because they move a row that no longer matches the filter to the end. */
-  const isFillingIn = () => navigation.isEditing() || getUnmatchedEntry() !== undefined;
+  /** Whether the row of the cursor is new, and the server will know it in a moment. */
+  function isCreatingRow() {
+    const entry = rows.getAt(rows.findRowIndex(cursorRow.find() ?? ''));
+    return TavrinStore.isOnline() && entry !== undefined && !entry.id && entry.uuid !== navigation.getCurrentFakeListEntry()?.uuid;
+  }
+  /** Reloads have to wait meanwhile: a response may lack a new row, and a row that no longer matches the filter would move to the end. */
+  const isFillingIn = () => navigation.isEditing() || isCreatingRow() || getUnmatchedEntry() !== undefined;
 
   const showLostText = (text: string) => void offerLostTexts($injector, list.name, text);
 
@@ -288,7 +293,6 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       for (const debounced of [applyFilter, reloadAggregationsDebounced, checkTotalLater, reloadValues]) debounced.cancel();
     },
     CollectionService.onSelectedFilterChanged(applyFilter),
-    sort$.onChange(() => void reloadRows()),
     aggregate$.onChange(() => void (grid && reloadAggregations())),
     $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),
     $rootScope.$on('tavrin-collection-listentries-changed', listen(onEntriesWritten)),
@@ -305,7 +309,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     isRemovedByUser: removals.isRemovedByUser,
     /** Shows a new entry, which is not created yet, as the last row. */
     append: (entry: ListEntry) => put([entry]),
-    /** Called after changes to fields that also change values. */
+    /** Called after the user has sorted the rows. */
+    reload: () => void reloadRows(),
+    /** Called after changes to fields that also change values or the order of the rows. Waits for the end of an edit. */
     reloadValues,
   };
 }

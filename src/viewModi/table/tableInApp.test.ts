@@ -8,8 +8,9 @@ import { listViewModi } from '../../shared/constants/views';
 const app = await startApp();
 afterEach(() => vi.restoreAllMocks());
 
-test('reloading rows waits until an edit that has started meanwhile has ended', async () => {
+test('reloading rows waits until an edit that has started meanwhile has ended, or a new row is stored', async () => {
   const list = await makeList(app.user, { titles: Array.from({ length: 300 }, (_, index) => `Row ${index + 1}`) });
+  const hours = await makeField(app.user, list, 'Hours', 'Number');
   const path = await makeView(app.user, list, listViewModi.TABLE, 'Table');
   const entries = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 300 });
 
@@ -46,6 +47,26 @@ test('reloading rows waits until an edit that has started meanwhile has ended', 
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('gridcell', { name: 'Row 2 is mine' })).toBeVisible();
   await expect.poll(() => page.getByRole('grid').element().ariaRowCount).toBe('302');
+
+  // a response can lack a new row that the store has not received yet
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
+  await expect.element(page.getByRole('gridcell', { name: 'Entry', exact: true, selected: true })).toBeVisible();
+  response = new Promise((resolve) => (respond = resolve));
+  loads.length = 0;
+  await ask(app.user, 'PUT', `lists/${list.id}/entries/${entries[150].id}`, { [list.titleKey]: 'Changed too' });
+  await expect.poll(() => loads.length).not.toBe(0);
+  const { dispatch } = TavrinStore;
+  let save = () => {};
+  const isSaving = new Promise<void>((resolve) => (save = resolve));
+  vi.spyOn(TavrinStore, 'dispatch').mockImplementation(((action: never) => isSaving.then(() => dispatch(action))) as typeof dispatch);
+  await userEvent.keyboard('Bolts{Tab}');
+  respond();
+  await Promise.all(loads);
+  await userEvent.keyboard('3');
+  save();
+  await userEvent.keyboard('.5{Enter}');
+  const readLast = async () => (await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null, skip: 300 }))[0];
+  await expect.poll(readLast).toMatchObject({ displayString: 'Bolts', [`${hours.uuid}_number`]: 3.5 });
 });
 
 test('text typed into an empty cell is kept when the row arrives again without it', async () => {
@@ -144,6 +165,14 @@ test('a table is sorted as soon as it gets the field by which its view is sorted
   await ask(app.user, 'PUT', `lists/${list.id}/elements/${hours.id}/restore`);
   const topOf = (name: string) => page.getByRole('gridcell', { name, exact: true }).query()?.getBoundingClientRect().top;
   await expect.poll(() => Number(topOf('Cups')) < Number(topOf('Anvil'))).toBe(true);
+
+  // without the field, all rows are loaded again, but not during an edit
+  await userEvent.click(page.getByRole('gridcell', { name: 'Cups' }));
+  await userEvent.keyboard(' and');
+  await ask(app.user, 'DELETE', `lists/${list.id}/elements/${hours.id}`);
+  await expect.element(page.getByRole('gridcell', { name: '9.00' })).not.toBeInTheDocument();
+  await userEvent.keyboard(' mugs{Enter}');
+  await expect.poll(() => Number(topOf('Anvil')) < Number(topOf('Cups and mugs'))).toBe(true);
 });
 
 test('Escape leaves nothing of a text that was typed into an empty cell', async () => {

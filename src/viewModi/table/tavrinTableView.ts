@@ -108,6 +108,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         const direction = before?.listElement.uuid === listElement.uuid ? before.direction : undefined;
         const sort: TableSort | null = direction === 'desc' ? null : { listElement, direction: direction ? 'desc' : 'asc' };
         sort$.setValue(sort);
+        data.reload();
         view.extendSettings<TableViewSettings>({ sortBy: sort ? listElement.shortId : null, sortDirection: sort?.direction ?? 'asc' });
         return view.save();
       }
@@ -177,7 +178,8 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
           const late = readSort(elements.filter(({ uuid }) => !before.some((old) => old.uuid === uuid)));
           if (sorted && !elements.some(({ uuid }) => uuid === sorted.uuid)) sort$.setValue(null);
           else if (!sorted && late) sort$.setValue(late);
-          else if (elements.some((element) => changesValues(element, before))) data.reloadValues();
+          else if (!elements.some((element) => changesValues(element, before))) return;
+          data.reloadValues();
         }),
       );
 
