@@ -10,7 +10,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { openAs, phone, tablet } from '../fixtures/screens';
+import { field, openAs, phone, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
@@ -260,19 +260,17 @@ test('a drag is cancelled and undone by keys while a cell is being edited, and t
   await expect(row('Paint').locator('.tavrin-gantt-view__column').last()).toHaveText(/^8/);
 });
 
-test('beside the details, a bar rests on the last days that are shown, and a text that was begun there does not go on in a cell', async ({
+test('beside the details, a bar rests on the last days that are shown, a text does not go on in a cell, and a number is saved', async ({
   page,
   service,
 }) => {
-  const { plan, bar, row, start } = await openTimeline(page, service);
-  await bar(plan).click();
-  const comment = page.getByRole('textbox', { name: 'Write a comment' });
-  await expect(comment).toBeVisible();
+  const { plan, build, bar, row, start } = await openTimeline(page, service);
   await row('Paint')
     .locator('.tavrin-gantt-view__column')
     .first()
     .click({ position: { x: 250, y: 15 } });
-  await comment.click();
+  await bar(plan).click();
+  await page.getByRole('textbox', { name: 'Write a comment' }).click();
   const [timeline, { x, width }] = [await page.locator('.tavrin-gantt-view__scroller').boundingBox(), (await bar(plan).boundingBox())!];
   const days = Math.floor((timeline!.x + timeline!.width - 16 - x - width / 2) / DAY_WIDTH);
   // scrolling would begin within 100 ms
@@ -282,6 +280,15 @@ test('beside the details, a bar rests on the last days that are shown, and a tex
   // the drag is still the latest change
   await page.keyboard.press('ControlOrMeta+z');
   await start(plan).toBe(inDays(-5));
+
+  await field(page, 'Hours').locator('.tavrin-control').click();
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.type('12');
+  await drag(page, bar(build), DAY_WIDTH);
+  await start(build).toBe(inDays(0));
+  await page.keyboard.press('ControlOrMeta+z');
+  await start(build).toBe(inDays(-1));
+  await expect(field(page, 'Hours')).toContainText('12');
 });
 
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {

@@ -22,6 +22,9 @@ type Control = ValueControlScope & {
 /** Checkboxes of fields and checklist items, and that of the entry itself. A click beside the box of a field ticks it as well. */
 const ticks = '.tavrin-checkboxes, .tavrin-control-checkbox';
 
+/** Entries as cards, rows, bars or nodes, with the edges that change their dates. */
+const entries = '[list-entry-uuid], .tavrin-calendar-event';
+
 const isOnIos = () => detectBrowser().system === 'iOS';
 
 /**
@@ -261,6 +264,18 @@ lazyModule('tavrin.dialogs').directive(
         }
         for (const type of ['mousedown', 'click'] as const) body[0].addEventListener(type, stopMisdirectedClick, true);
         body.on(name('click'), onClick);
+        /** Whether the mouse was pressed on an entry beside the details, and has not moved yet. */
+        let isOnEntry = false;
+        body.on(name('mousedown'), ({ target }: JQuery.TriggeredEvent) => {
+          isOnEntry = target.closest(entries) !== null && !element[0].contains(target);
+        });
+        page.on(name('mousemove'), () => {
+          if (!isOnEntry || !TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
+          isOnEntry = false;
+          // A drag ends without a click. The value is saved first, so that an undo takes back the drag. Texts and labels stay open.
+          const control = scopeOf(controls.selectedControl);
+          if (control && !control.saveSoFar) inDigest(scope, leaveControl);
+        });
         element.on(name('mousedown'), ticks, (event: JQuery.TriggeredEvent) => {
           if (!scopeOf(controls.selectedControl)?.saveSoFar || !isOnOther(event, ticks)) return;
           // the caret stays in the text that is being written
