@@ -700,8 +700,11 @@ test('typed text can be copied if its block was removed while a table was open, 
   const url = page.url();
   await page.goto('about:blank');
   await removeBlock();
-  await page.goto(url);
+  // the client looks for lost texts before it knows about the removal
+  await disturb(service, [{ request: `lists/${notebook.id}/entries/sync`, kind: 'late', delay: 1500 }]);
+  await page.goto(urlOf(service, 'quillory'));
   await expect(lostText(page, 'two or three')).toHaveCount(1);
+  await page.goto(url);
   await expectRows(page, ['one']);
   await discardLostTexts(page);
   await expect.poll(readDrafts).not.toContain('two or three');

@@ -57,12 +57,22 @@ function whenSent($injector: Injector): Promise<void> {
  * There is no place left that would show the draft.
  */
 export async function offerDraftsWithoutPlace($injector: Injector) {
-  await whenSent($injector);
-  const userId = $injector.get('AuthenticationService').getCurrentUserId();
   const places = $injector
     .get('TextDrafts')
     .getKeys()
     .filter((key) => typeof key !== 'string');
+  // until the first synchronization has ended, the offline copies may contain what others have removed since the last visit
+  const stop = $injector.get('TavrinStore').onSyncStatusChanged(({ inProgress, todo }) => {
+    if (inProgress || todo.length > 0) return;
+    stop();
+    offerLost($injector, places).catch(console.info);
+  });
+  await offerLost($injector, places);
+}
+
+async function offerLost($injector: Injector, places: readonly TextPlace[]) {
+  await whenSent($injector);
+  const userId = $injector.get('AuthenticationService').getCurrentUserId();
   const lost: { place: TextPlace; name: string }[] = [];
   for (const ofList of Object.values(groupBy(places, 'listId'))) {
     const list = $injector.get('ListModelService').getList(ofList[0].listId!) as PromiseLike<List>;
