@@ -6,6 +6,7 @@ import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { boardCell } from '../fixtures/board';
+import { topDialog } from '../fixtures/dialogs';
 import { type FilledList, makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, shareList } from '../fixtures/lists';
@@ -548,7 +549,8 @@ test('edits links to entries and files on top of their cells, and copies them to
   }
 
   await cell(1, 'References').click();
-  await dialog.getByText('Entry 3').click();
+  // the dialog is still growing when the entries appear
+  await topDialog(page).getByText('Entry 3').click();
   await expect(cursor).toHaveText('Entry 3');
   await close();
   await copyDown('References', 'Entry 3');
