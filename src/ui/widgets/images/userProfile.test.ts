@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { draw, testInjector } from '../../../framework/testing';
+import { draw, settle, testInjector } from '../../../framework/testing';
 import '../../../binding/testing/all';
 import './userProfile';
 
@@ -34,17 +34,20 @@ test.each<[initials: string, fontSize: string, lineHeight: string]>([
   expect([textContent!.trim(), style.width, style.fontSize, style.lineHeight]).toEqual([initials || '??', '20px', fontSize, lineHeight]);
 });
 
+// the browser loads each image, and an error would show the initials
+const picture = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>#';
+
 test.each<[user: object, attributes: string, source: string | undefined]>([
-  [{ isImagePreferred: true }, '', '/a1/convert?w=40&h=40'],
-  [{ isImagePreferred: true }, 'image-width="28"', '/a1/convert?w=56&h=56'],
+  [{ isImagePreferred: true }, '', `${picture}a1/convert?w=40&h=40`],
+  [{ isImagePreferred: true }, 'image-width="28"', `${picture}a1/convert?w=56&h=56`],
   [{ isImagePreferred: true }, 'image-width="0"', undefined],
   [{ isImagePreferred: true }, 'force-initials', undefined],
   [{ isImagePreferred: false }, '', undefined],
-  [{ isImagePreferred: false }, 'force-image', '/a1/convert?w=40&h=40'],
+  [{ isImagePreferred: false }, 'force-image', `${picture}a1/convert?w=40&h=40`],
   [{ isImagePreferred: true, imageLink: null }, 'force-image', undefined],
-  [{ isImagePreferred: true, imageLink: 'https://pictures.example/a.png' }, '', 'https://pictures.example/a.png'],
+  [{ isImagePreferred: true, imageLink: picture }, '', picture],
 ])('the image of %j with %j', async (user, attributes, source) => {
-  const fileUrl = ({ fileId }: any) => `/${fileId}`;
+  const fileUrl = ({ fileId }: any) => `${picture}${fileId}`;
   const page = draw(
     make({ TavrinUrlService: { fileUrl } }),
     `<div><tavrin-user-profile user="user" ${attributes}></tavrin-user-profile></div>`,
@@ -53,7 +56,7 @@ test.each<[user: object, attributes: string, source: string | undefined]>([
     },
   );
   release = page.release;
-  await new Promise((resolve) => setTimeout(resolve, 5));
+  await settle();
   page.digest();
   expect(page.element.find('img').attr('src')).toBe(source);
   // if the image cannot be loaded, the initials are shown
