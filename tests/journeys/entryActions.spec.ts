@@ -202,7 +202,7 @@ test('refused copies are reported by one dialog, and leave no error behind', asy
   await page.keyboard.press('ControlOrMeta+a');
   await button(page, '2 selected').click();
   await button(page, 'Duplicate').click();
-  await topDialog(page).getByRole('button', { name: 'Duplicate' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Duplicate' }).click();
   await expectReport();
 
   await page.goto(form.path);
@@ -212,7 +212,7 @@ test('refused copies are reported by one dialog, and leave no error behind', asy
   await page.keyboard.press('Escape');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await row(page, 'Duplicate the form').click();
-  await topDialog(page).getByRole('button', { name: 'Duplicate' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Duplicate' }).click();
   await expectReport();
 });
 

@@ -91,7 +91,7 @@ test('renames, duplicates, converts and archives a field in its details, and mak
   await name.fill('Width');
   await expectAccessible(page);
   await page.mouse.click(150, 700);
-  await topDialog(page).getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
 
   await header(page, 'Width').click();
   await page.getByRole('button', { name: 'Duplicate' }).click();

@@ -95,7 +95,7 @@ test('text in the dialog of a field can still be copied if a colleague deletes t
   await row(page, 'Notes').click();
   await textbox('Description').fill('Not needed');
   await row(page, 'Archive field').click();
-  await topDialog(page).getByRole('button', { name: 'Archive' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
   await expect(row(page, 'Notes')).toHaveCount(0);
 
   await row(page, 'Stage').click();
@@ -181,6 +181,7 @@ test('text can still be copied if a colleague deletes its entry for good', async
   for (const [place, open] of Object.entries(places)) {
     const { uuid } = await makeEntry(ada, list, `Boiler ${place}`);
     await titles(page).filter({ hasText: place }).click();
+    await expect(details(page)).toBeVisible();
     await open();
     await page.keyboard.type(`Typed ${place}`);
     await ask(ada, 'DELETE', `lists/${list.id}/entries/${uuid}`);

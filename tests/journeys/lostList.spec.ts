@@ -71,7 +71,7 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(page.getByText('Saw')).toBeVisible();
   await page.getByRole('button', { name: 'List settings' }).click();
   await row(page, 'Archive this list').click();
-  await topDialog(page).getByRole('button', { name: 'Archive' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
   await expect(page).toHaveURL(home);
   await expect(openDialogs(page)).toHaveCount(0);
   await expect(page.getByText('List archived')).toBeVisible();

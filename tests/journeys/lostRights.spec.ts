@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { clickAndWait, front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { makeForm } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
@@ -179,7 +179,7 @@ test('automations and workspaces: what is typed can be copied if the right to sa
   await openAs(page, ben, list.path);
 
   await button(page, 'Automations').click();
-  await row(page, 'New automation').click();
+  await clickAndWait(row(page, 'New automation'), 1);
   await textbox(page, 'Name').pressSequentially('Book the van');
   await setRole('organizationUser');
   await expectOffer(page, 'Book the van');
