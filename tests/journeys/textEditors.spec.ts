@@ -377,6 +377,8 @@ const editors: Record<string, Editor> = {
   'a title on a card': titleOf({
     show: (page) => expect(titles(page).first()).toBeVisible(),
     open: (page) => titles(page).first().click({ button: 'right' }),
+    // the card is above the page until the edit has ended
+    find: (page) => page.locator('tavrin-badge-edit-shadow .tavrin-badge-heading:visible'),
   }),
 };
 

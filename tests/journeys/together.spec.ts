@@ -96,11 +96,11 @@ test('changes made offline, before the page was closed, are saved once and appea
   await createList(page, 'Object loans', [{ name: 'Jon', address: await addressOf(jon) }]);
   await addLine(page).click();
   await typeEntries(page, ['Tide clock', 'Logbook']);
+  const url = page.url();
+  const path = new URL(url).pathname;
   await titles(page).first().click();
   await addField(page, 'Number', 'Insurance');
   await details(page).getByTitle('Close').click();
-  const url = page.url();
-  const path = new URL(url).pathname;
   const other = await (await browser.newContext({ baseURL: service.url })).newPage();
   await openAs(other, jon, path);
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
