@@ -8,6 +8,7 @@ import { openEdition, urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { withoutSharedWorker } from '../fixtures/network';
 import { makeNotebook } from '../fixtures/notebook';
 import { clientRuns, details, field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
@@ -297,9 +298,6 @@ test('imports a Word document into a block, edits it in a window, opens it in th
   await button(page, 'Archive').click();
   await expect.poll(notebook.read).toEqual(['Harbour', '  first Dear guests', 'Archive', '  second and **more**']);
 });
-
-/** Without the shared worker, `page.route` can intercept the requests of the data SDK. */
-const withoutSharedWorker = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
 
 /** Lets all requests that write to the path fail during the step. */
 async function whileChangesFail(page: Page, path: RegExp, step: () => Promise<void>) {

@@ -6,18 +6,20 @@ import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { control, makeForm, primaryField } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { withoutSharedWorker } from '../fixtures/network';
 import { details, openAs, phone, press, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 
 /** Collects all requests that change data on the server, except those for the state of the user's screens. */
-function followWrites(page: Page) {
+async function followWrites(page: Page) {
   const writes: string[] = [];
+  await withoutSharedWorker(page);
   page.on('request', (request) => {
     const { pathname } = new URL(request.url());
     const isWrite = request.method() !== 'GET' && /^\/api\/v1\/(lists|workspaces)\//.test(pathname);
-    if (isWrite && !/filter$|sync|count/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
+    if (isWrite && !/filter$|sync|count|sort-orders$/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
   });
   return writes;
 }
@@ -39,9 +41,9 @@ test('going back from a page with an action button changes nothing', async ({ pa
   const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
   const target = await makeList(ada, { name: 'Archive of 2025' });
   await shareList(ada, list, zoe, 'listUser');
+  const writes = await followWrites(page);
   await openAs(page, ada, list.path);
   await button(page, 'List settings').click();
-  const writes = followWrites(page);
 
   await row(page, 'Copy entries to another list').click();
   await expect(button(page, 'Copy')).toBeEnabled();
@@ -57,7 +59,7 @@ test('going back from a page with an action button changes nothing', async ({ pa
   await row(page, 'Add a link with a password').click();
   await button(page, 'Back').click();
   await row(page, 'Add a link with a password').click();
-  await topDialog(page).getByRole('textbox').filter({ visible: true }).first().fill('For the auditors');
+  await topDialog(page).locator('.tavrin-ui-list__row').getByRole('textbox').first().fill('For the auditors');
   await topDialog(page).locator('input[type="password"]').fill('engine1843');
   await button(page, 'Back').click();
   await expect(row(page, 'Add a link with a password')).toBeVisible();
@@ -71,8 +73,8 @@ test('an add-on is only enabled by its button', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   await makeField(ada, list, 'Stage', 'Categories');
+  const writes = await followWrites(page);
   await openAs(page, ada, list.path);
-  const writes = followWrites(page);
   const leave = { Escape: () => page.keyboard.press('Escape'), 'Back of the browser': () => page.goBack() };
   for (const name of ['Email to list', 'Colourful entries'])
     for (const [way, go] of Object.entries(leave))

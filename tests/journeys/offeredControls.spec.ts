@@ -7,6 +7,7 @@ import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
+import { withoutSharedWorker } from '../fixtures/network';
 import { addLine, details, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
@@ -356,8 +357,7 @@ for (const role of everybody) {
       const method = response.request().method();
       if (response.status() === 403) refused.push(`${method} ${new URL(response.url()).pathname}`);
     });
-    // Playwright cannot see the requests of a shared worker
-    await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
+    await withoutSharedWorker(page);
     if (member) {
       await signIn(page, member);
       // follow a link in the app, which is faster than starting it again

@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { startNetwork } from '../fixtures/network';
+import { startNetwork, withoutSharedWorker } from '../fixtures/network';
 import {
   addField,
   addLine,
@@ -69,8 +69,7 @@ test('a right that changes while the app is starting takes effect without a relo
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const list = await makeList(ada, { titles: ['Boiler'] });
   const access = await shareList(ada, list, ben, 'readOnlyListUser');
-  // Playwright cannot see the requests of a shared worker
-  await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
+  await withoutSharedWorker(page);
   // the page has read the rights, but gets no pushes yet
   const answerLate = async (route: Route) => {
     const response = await route.fetch();
