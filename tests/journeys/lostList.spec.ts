@@ -76,11 +76,14 @@ test('a user who loses access to a list sees its name, and an open dialog keeps 
   await expect(openDialogs(page)).toHaveCount(0);
   await expect(page.getByText('List archived')).toBeVisible();
   await expect(toast('Mine')).toHaveCount(0);
+});
 
+test('the address of an archived list tells who can restore it', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
   const shed = await makeList(ada, { name: 'Shed' });
   await shareList(ada, shed, ben, 'readOnlyListUser');
   await ask(ada, 'DELETE', `lists/${shed.id}`, {});
-  await page.goto(shed.path);
+  await openAs(page, ben, shed.path);
   await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner can restore it.');
   const { workspaceId } = await makeList(ben, { name: 'Loft' });
   const loft = await makeList(ben, { name: 'Boxes', workspaceId });
