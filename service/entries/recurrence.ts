@@ -31,7 +31,7 @@ import {
 import { isTakenByOne } from './references';
 import { isWithheld, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, versionOf, writeEntry } from './store';
-import { taskDataOf } from './tasks';
+import { ownTaskDataOf } from './tasks';
 
 const { types, states } = CODES.recurrence;
 
@@ -185,7 +185,7 @@ export const everything: Grant = { roleId: 'listOwner', permissions: roles.listO
  * that only one entry may have.
  */
 export function reopened(list: List, entry: StoredEntry): StoredEntry {
-  const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
+  const task = ownTaskDataOf(list);
   const checklists = entry.checklists.map((checklist) => ({
     ...checklist,
     items: checklist.items.map((item) => ({ ...item, checked: false })),

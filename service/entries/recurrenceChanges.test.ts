@@ -6,6 +6,7 @@ import {
 } from '../../src/shared/automations/expressions';
 import * as steps from '../../src/shared/automations/steps';
 import { CODES } from '../../src/shared/records';
+import { groupBoardBy } from '../../src/shared/utils/views/boards';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { addFile, ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
@@ -152,6 +153,7 @@ describe('once its first day has begun', () => {
       Price: [2, 'number'],
       Done: [5, 'checked'],
       State: [6, 'categories'],
+      Stage: [6, 'categories'],
       Notes: [1, 'text'],
       Page: [3, 'link'],
       Files: [15, 'files'],
@@ -159,26 +161,33 @@ describe('once its first day has begun', () => {
     const elementData = { predefinedCategories: [{ name: 'Planned' }, { name: 'Held' }] };
     const list = await makeList(ada, [
       { name: 'Day', elementcategory: 4 },
-      ...Object.entries(fields).map(([name, [elementcategory]]) => ({ name, elementcategory, ...(name === 'State' && { elementData }) })),
+      ...Object.entries(fields).map(([name, [elementcategory]]) => ({
+        name,
+        elementcategory,
+        ...(elementcategory === 6 && { elementData }),
+      })),
     ]);
     const keyOf = (name: string) => `${list.byName[name].uuid}_${fields[name as keyof typeof fields][1]}`;
     const toValues = (given: object) => Object.fromEntries(Object.entries(given).map(([name, value]) => [keyOf(name), value]));
     const read = (entry: any) => Object.fromEntries(Object.keys(fields).map((name) => [name, entry[keyOf(name)] ?? null]));
     const [planned, held] = list.byName.State.elementData.predefinedCategories.map(({ id }: any) => [id]);
+    const [begun, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => [id]);
+    const { uuid: board } = await ask(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.KANBAN });
+    await ask(ada, 'PUT', `${list.path}/views/${board}`, { settings: groupBoardBy(list.byName.Stage) });
     const toHtml = (...lines: string[]) => `<ul>${lines.map((line) => `<li>${line}</li>`).join('')}</ul>`;
 
-    const { first, open } = await startSeries(list, { ...toValues({ State: planned }), [`${list.byName.Notes.uuid}_textType`]: 'html' });
+    const { first, open } = await startSeries(list, { ...toValues({ Stage: begun }), [`${list.byName.Notes.uuid}_textType`]: 'html' });
     const { id } = await open(1);
     /** Returns a date whose entry was there before, and a new one. */
     const readNext = async () => [read(await ask(ada, 'GET', `${list.path}/entries/${id}`)), read(await open(2))];
-    // somebody still completes the entry, and tries its checkbox
+    // somebody still completes the entry, tries its checkbox, and moves it on the board
     const page = 'https://example.com';
-    await change(list, first, toValues({ Price: 500, Notes: toHtml('Budget'), Page: page, Done: true }));
+    await change(list, first, toValues({ Price: 500, Notes: toHtml('Budget'), Page: page, State: planned, Done: true, Stage: done }));
 
     beginFirstDay();
     await change(list, first, toValues({ Hours: 5, Done: true, State: held, Notes: toHtml('Budget', 'Ben is ill') }));
     await addFile(service, ada, list, first);
-    const next = { Hours: null, Price: 500, Done: null, State: planned, Notes: toHtml('Budget'), Page: page, Files: [] };
+    const next = { Hours: null, Price: 500, Done: null, State: planned, Stage: begun, Notes: toHtml('Budget'), Page: page, Files: [] };
     expect(await readNext()).toEqual([next, next]);
     const corrections = { Price: 550, Notes: toHtml('Costs'), Page: `${page}/room` };
     await change(list, first, toValues({ Hours: 6, ...corrections }));

@@ -12,6 +12,7 @@ import { caller, perRequest, unwatched } from '../http/caller';
 import { found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elements, isOfCategory } from '../lists/elements';
+import { visibleViews } from '../lists/views';
 import { changeEntry } from './changes';
 import { copiedFields, keysOf } from './fields';
 import {
@@ -31,6 +32,7 @@ import { asBegun, isNew, repeatedFieldsOf } from './recurrenceAdditions';
 import { dateOfSequence, movedDate } from './recurrenceDates';
 import { isTakenByOne } from './references';
 import { getEntry, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
+import { ownTaskDataOf } from './tasks';
 import { isSameValue } from './values';
 
 /**
@@ -80,8 +82,15 @@ function datesOf({ rule, element }: Series, entry: StoredEntry, sequence: number
 /* ------------------------------------------------------------- the present entry */
 
 /**
+ * Whether the labels of a field are the columns of a board, and so say how far an entry is. In task lists, the state does, which begins anew with
+ * each entry.
+ */
+const isOnBoard = ({ listId, shortId }: ListElement): boolean =>
+  !ownTaskDataOf(found(lists.get(listId))) && visibleViews({ listId }).some(({ settings }) => settings.sortByX === shortId);
+
+/**
  * Notes what the present entry had before it was changed on its day, and which references it had before it was archived. Titles and people always go
- * on. While the recurrence is new, all but ticks and dates do.
+ * on. While the recurrence is new, all but ticks, dates and moves on a board do.
  */
 function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): StoredRule {
   const entry = presentEntryOf(rule);
@@ -89,12 +98,14 @@ function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): Store
   if (!entry || !before) return rule;
   const noted = rule.began?.id === entry.id ? rule.began.values : {};
   const isArchived = entry.deprecated_at && !before.deprecated_at;
-  const goesOn = isNew(rule) ? (field: ListElement) => !isOfCategory('Checkbox', 'Date')(field) : isOfCategory('Persons');
+  const isSettingUp = isNew(rule);
+  const goesOn = (field: ListElement) =>
+    isOfCategory('Persons')(field) || (isSettingUp && !isOfCategory('Checkbox', 'Date')(field) && !isOnBoard(field));
   const changed = repeatedFieldsOf(rule.listId).filter((field) => {
     if (isOfCategory('References')(field)) return isArchived;
     const [key] = keysOf(field);
-    if (field.isPrimary || field.id === rule.elementId || goesOn(field) || key in noted || copiedFields().has(field.uuid)) return false;
-    return !isSameValue(before[key], entry[key]);
+    if (field.isPrimary || field.id === rule.elementId || key in noted || copiedFields().has(field.uuid)) return false;
+    return !isSameValue(before[key], entry[key]) && !goesOn(field);
   });
   if (!changed.length) return rule;
   const values = Object.fromEntries(changed.flatMap(keysOf).map((key) => [key, before[key] ?? null]));
