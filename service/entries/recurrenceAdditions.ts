@@ -2,6 +2,7 @@ import { compact, difference, pick, union } from 'lodash-es';
 import { moment } from '../../src/shared/dateTime';
 import type { ListElement } from '../../src/shared/records';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
+import { decodeEntities } from '../../src/shared/utils/plainText';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
 import { now } from '../db/database';
 import { elementsOf, isOfCategory } from '../lists/elements';
@@ -27,12 +28,16 @@ export function repeatedFieldsOf(listId: number): ListElement[] {
 export const isNew = (rule: StoredRule): boolean =>
   moment(now()).diff(rule.created_at, 'hours') < 1 || dateOfSequence(rule, 0)!.startOf('day').isAfter(now());
 
-/** Returns the lines and pictures of a text, the files or the single value of a field. Zero is as good as nothing. */
+/** Matches the URL of a link in HTML or Markdown. */
+const linkUrl = /href="([^"]*)|\]\(([^\s()]*)/gi;
+
+/** Returns the lines, links and pictures of a text, the files or the single value of a field. Zero is as good as nothing. */
 function partsOf(entry: Readonly<Record<string, unknown>>, field: ListElement): unknown[] {
   const text = getEntryValue(entry, field, 'text');
   if (typeof text !== 'string') return compact([entry[keysOf(field)[0]]].flat());
   const lines = toPlainLines(text, getEntryValue(entry, field, 'textType')).split('\n');
-  return [...compact(lines.map((line) => line.trim())), ...filesNamedIn(text)];
+  const urls = [...decodeEntities(text).matchAll(linkUrl)].map(([, inHtml, inMarkdown]) => inHtml ?? inMarkdown);
+  return [...compact(lines.map((line) => line.trim())), ...urls, ...filesNamedIn(text)];
 }
 
 /**

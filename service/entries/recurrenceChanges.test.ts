@@ -155,6 +155,7 @@ describe('once its first day has begun', () => {
       State: [6, 'categories'],
       Stage: [6, 'categories'],
       Notes: [1, 'text'],
+      Agenda: [1, 'text'],
       Page: [3, 'link'],
       Files: [15, 'files'],
     } as const;
@@ -175,23 +176,28 @@ describe('once its first day has begun', () => {
     const { uuid: board } = await ask(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.KANBAN });
     await ask(ada, 'PUT', `${list.path}/views/${board}`, { settings: groupBoardBy(list.byName.Stage) });
     const toHtml = (...lines: string[]) => `<ul>${lines.map((line) => `<li>${line}</li>`).join('')}</ul>`;
+    const page = 'https://example.com';
+    const linkTo = (path: string) => ({ Notes: toHtml(`<a href="${page}/${path}">Budget</a>`), Agenda: `[Topics](${page}/${path})` });
 
-    const { first, open } = await startSeries(list, { ...toValues({ Stage: begun }), [`${list.byName.Notes.uuid}_textType`]: 'html' });
+    const textTypes = { [`${list.byName.Notes.uuid}_textType`]: 'html', [`${list.byName.Agenda.uuid}_textType`]: 'markdown' };
+    const { first, open } = await startSeries(list, { ...toValues({ Stage: begun }), ...textTypes });
     const { id } = await open(1);
     /** Returns a date whose entry was there before, and a new one. */
     const readNext = async () => [read(await ask(ada, 'GET', `${list.path}/entries/${id}`)), read(await open(2))];
     // somebody still completes the entry, tries its checkbox, and moves it on the board
-    const page = 'https://example.com';
-    await change(list, first, toValues({ Price: 500, Notes: toHtml('Budget'), Page: page, State: planned, Done: true, Stage: done }));
+    await change(list, first, toValues({ Price: 500, ...linkTo('draft'), Page: page, State: planned, Done: true, Stage: done }));
 
     beginFirstDay();
-    await change(list, first, toValues({ Hours: 5, Done: true, State: held, Notes: toHtml('Budget', 'Ben is ill') }));
+    const { Notes, Agenda } = linkTo('draft');
+    const added = { Notes: `${Notes}<a href="${page}/minutes">Minutes</a>`, Agenda: `${Agenda}\n[Minutes](${page}/minutes)` };
+    await change(list, first, toValues({ Hours: 5, Done: true, State: held, ...added }));
     await addFile(service, ada, list, first);
-    const next = { Hours: null, Price: 500, Done: null, State: planned, Stage: begun, Notes: toHtml('Budget'), Page: page, Files: [] };
+    const next = { Hours: null, Price: 500, Done: null, State: planned, Stage: begun, Notes, Agenda, Page: page, Files: [] };
     expect(await readNext()).toEqual([next, next]);
-    const corrections = { Price: 550, Notes: toHtml('Costs'), Page: `${page}/room` };
-    await change(list, first, toValues({ Hours: 6, ...corrections }));
-    expect(await readNext()).toEqual(Array(2).fill({ ...next, ...corrections }));
+    for (const corrections of [linkTo('final'), { Price: 550, Notes: toHtml('Costs'), Agenda: 'Plan', Page: `${page}/room` }]) {
+      await change(list, first, toValues({ Hours: 6, ...corrections }));
+      expect(await readNext()).toEqual(Array(2).fill({ ...next, ...corrections }));
+    }
     // also if the former value is deleted first
     for (const Price of [null, 600]) await change(list, first, toValues({ Price }));
     expect((await readNext()).map(({ Price }) => Price)).toEqual([600, 600]);
