@@ -35,14 +35,14 @@ async function startSeries(list: TestList, values: object = {}) {
   };
 }
 
-/** Returns the titles of the next dates. */
-async function readTitles(list: TestList): Promise<string[]> {
+/** Returns the next dates as the calendar shows them. */
+async function readDates(list: TestList): Promise<any[]> {
   const sources = [{ listId: list.id, dateElementId: list.byName.Day.id }];
   const span = { dateFrom: `${day(1)}T00:00:00.000Z`, dateTo: `${day(5)}T23:59:59.999Z` };
   const { listEntries, virtualOccurrences } = await ask(ada, 'POST', 'users/me/entries/calendar', { sources, ...span });
-  const inOrder = [...listEntries, ...virtualOccurrences].sort((one, other) => one.occurrence.sequence - other.occurrence.sequence);
-  return inOrder.map(({ displayString }) => displayString);
+  return [...listEntries, ...virtualOccurrences].sort((one, other) => one.occurrence.sequence - other.occurrence.sequence);
 }
+const readTitles = async (list: TestList): Promise<string[]> => (await readDates(list)).map(({ displayString }) => displayString);
 
 it('gives coming entries the changes of the present one, until somebody changes them', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
@@ -206,6 +206,21 @@ describe('once its first day has begun', () => {
     const newElementPrototype = { name: 'Text', elementcategory: 1 };
     const { createdElement } = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Price.id}/migrate`, { newElementPrototype });
     expect((await open(3))[`${createdElement.uuid}_text`]).toBe('600');
+  });
+
+  it('shows coming dates with their own sums', async () => {
+    const list = await makeList(ada, [
+      { name: 'Day', elementcategory: 4 },
+      { name: 'Fee', elementcategory: 2 },
+      { name: 'Extra', elementcategory: 2 },
+      { name: 'Net', elementcategory: 17, elementData: { formula: 'Fee + Extra' } },
+      { name: 'Gross', elementcategory: 17, elementData: { formula: 'Net * 1.2' } },
+    ]);
+    const [fee, extra, gross] = [`${list.byName.Fee.uuid}_number`, `${list.byName.Extra.uuid}_number`, `${list.byName.Gross.uuid}_value`];
+    const { first } = await startSeries(list, { [fee]: 50 });
+    beginFirstDay();
+    const present = await change(list, first, { [extra]: 10 });
+    expect([present, ...(await readDates(list))].map((entry) => entry[gross])).toEqual([72, ...Array(5).fill(60)]);
   });
 
   it('passes a corrected text on with its new picture, but without the photos of that day', async () => {

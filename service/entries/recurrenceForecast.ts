@@ -12,12 +12,14 @@ import { getNumberOfSpanningDays } from '../../src/shared/utils/dates/dates';
 import { grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
-import { elements, elementsOf, isVisible } from '../lists/elements';
+import { failure, found } from '../http/errors';
+import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
+import { keysOf } from './fields';
 import { modelOf, nameOccurrence, recurrenceRules, reopened, type StoredRule, takenSequences } from './recurrence';
 import { hasTimeFor, MAXIMAL_SEQUENCE, movedDate, numberedDates } from './recurrenceDates';
 import { matchingEntries, toEntries, visibleOf } from './responses';
-import type { StoredEntry } from './store';
+import { entriesOf, type StoredEntry, workOut } from './store';
+import { isSameValue } from './values';
 
 const { types } = CODES.recurrence;
 
@@ -61,7 +63,12 @@ function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = 
 /** Returns the entry with which the coming occurrences are shown, apart from their dates. */
 function comingEntryOf(list: List, rule: StoredRule): StoredEntry | undefined {
   const model = modelOf(rule);
-  return model && reopened(list, model);
+  if (!model) return undefined;
+  const [present, coming] = [found(entriesOf(list.id).get(model.id)), reopened(list, model)];
+  // formulas take time, and most series go on with the numbers of the present entry
+  const read = elementsOf(list.id).filter(isOfCategory('Number', 'References')).flatMap(keysOf);
+  const isSame = read.every((key) => isSameValue(present[key], coming[key]));
+  return isSame ? coming : Object.assign(coming, workOut(coming, list.id));
 }
 
 /** Returns occurrences in a span of days that are not stored as entries yet: copies of the entry with moved dates. */

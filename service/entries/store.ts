@@ -122,7 +122,8 @@ export function referrersOf(entries: readonly StoredEntry[], element: ListElemen
   );
 }
 
-const workOut = (entry: Values, listId: number) =>
+/** Returns the results of an entry's formulas. */
+export const workOut = (entry: Values, listId: number) =>
   workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
 
 /** Recomputes an entry's formulas, and stores the results if they have changed. */
