@@ -607,7 +607,11 @@ for (const grid of ['table', 'timeline'] as const)
     const expectHours = (values: unknown[]) => expect.poll(() => read(entries, `${hours.uuid}_number`)).toEqual(values);
     await open(page, grid, [hours]);
     await selectFirst(page, hours);
-    await play(page, '10{Enter}20{Enter}30{Enter}', 60);
+    await play(page, '10{Enter}20{Enter}30{Enter}1:30{Enter}', 60);
+    const unsaved = page.getByTitle('Not saved');
+    await expect(unsaved).toHaveText('1:30');
+    await page.keyboard.press('Control+z');
+    await expect(unsaved).toHaveCount(0);
     await expectHours([10, 20, 30, null]);
     await page.keyboard.press('Control+z');
     await expectHours([10, 20, null, null]);

@@ -54,7 +54,11 @@ lazyModule('tavrin.controls.grid').factory(
         if (isKept) TextDrafts.remove(placeOf(place));
         return isKept;
       }
-      const forgetUnsaved = (place: Place) => void (forget(place) && reportChange(place));
+      function forgetUnsaved(place: Place) {
+        const isKept = forget(place);
+        if (isKept) reportChange(place);
+        return isKept;
+      }
 
       function getUnsaved(place: Place) {
         const draft = unsaved.size > 0 ? unsaved.get(nameOf(placeOf(place))) : undefined;
@@ -81,6 +85,25 @@ lazyModule('tavrin.controls.grid').factory(
           [...unsaved.keys()].flatMap((name) => (name.endsWith(`/${partOf(listElement)}`) ? name.slice(0, name.indexOf('/')) : [])),
       });
 
+      /** Keeps a text that is no value, or not yet. Undo removes it in its turn, and does not revert an earlier change instead. */
+      function keepUntilUndone(target: CellTarget, text: string) {
+        if (names.isNamed(target)) names.write(target, text);
+        else keepUnsaved(target, text);
+        const { list, listEntry, listElement } = target;
+        let removed = '';
+        TavrinStore.addUndo(
+          { action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: listEntry.uuid }, keys: [partOf(listElement)] },
+          {
+            undo() {
+              removed = getUnsaved({ listEntry, listElement }) ?? '';
+              return forgetUnsaved({ listEntry, listElement });
+            },
+            // Names are not looked up again. Those that were found would be saved by a new change, which ends the redo.
+            redo: () => keepUnsaved({ listEntry, listElement }, removed),
+          },
+        );
+      }
+
       async function copyFiles({ list, listEntry, listElement }: CellTarget, fileIds: number[]) {
         const tellFailure = startAttempt($injector, { textId: 'TABLE_VIEW.FILES_NOT_COPIED' });
         const toast = ToastService.create({
@@ -103,11 +126,11 @@ lazyModule('tavrin.controls.grid').factory(
       function write(target: CellTarget, written: string | Values, read = fromTypedText) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
-        if (typeof written === 'string' && names.isNamed(target)) return void names.write(target, written);
+        if (typeof written === 'string' && names.isNamed(target)) return void (written.trim() && keepUntilUndone(target, written));
         const values = read(written, toCell(target), getFormats());
         if (!values) {
           // an input of one line would join the lines
-          if (isWritten(categoryName)) keepUnsaved(target, String(written).replace(/\s*\n\s*/g, '; '));
+          if (isWritten(categoryName)) keepUntilUndone(target, String(written).replace(/\s*\n\s*/g, '; '));
           return undefined;
         }
         forgetUnsaved(target);

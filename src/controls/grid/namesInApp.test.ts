@@ -96,13 +96,23 @@ test('names are added to those that are there; what is not found, or fits severa
       ['möbel, gross', 'Lamp, R&D kit, Table, Möbel, gross', ''],
       ['Screw 12, screw 38', 'Lamp, R&D kit, Table, Möbel, gross, Screw 12, Screw 38', ''],
     ],
-    ['After', ['two', 'Two', ''], ['one', 'Two', 'one']],
+    ['After', ['two, one', 'Two', 'one']],
   ];
   for (const [field, ...steps] of cases) {
     for (const [typed, stored, kept] of steps) {
       texts().write(cellOf('One', field), typed);
       await becomes('One', field, stored, kept);
     }
+  }
+  const steps = [
+    ['undo', '', 'one'],
+    ['undo', '', ''],
+    ['redo', '', 'one'],
+    ['redo', 'Two', 'one'],
+  ] as const;
+  for (const [step, stored, kept] of steps) {
+    await app.get('TavrinStore')[step]();
+    await becomes('One', 'After', stored, kept);
   }
 });
 

@@ -28,6 +28,7 @@ beforeAll(async () => {
       withOwnChanges: (entry: object) => entry,
       currentUser: () => permissions,
       dispatch: async (action: object) => saved.push(action),
+      addUndo() {},
       entry: () => ({ update: (values: object) => values }),
     },
     ToastService: {},

@@ -55,6 +55,13 @@ export interface RevertedChange extends Pick<ActionParams, 'action' | 'identifie
   keys: readonly string[];
 }
 
+/** How to revert a change that the SDK does not know. */
+export interface LocalChange {
+  /** Returns false if nothing is left of the change. Then the one before it is undone. */
+  undo?(): boolean;
+  redo(): unknown;
+}
+
 /** Options that are sent with an action. */
 type ActionOptions = Pick<
   NewAction,
@@ -203,6 +210,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   redo(): angular.IPromise<null>;
   /** Lets the next redo run the function, which repeats a change that was undone before it reached the SDK. */
   addRedo(repeat: () => PromiseLike<unknown>): void;
+  /** Adds a change that is never dispatched, such as a text that a cell refuses, so that undo and redo revert it in its turn. */
+  addUndo(change: RevertedChange, local: LocalChange): void;
   /** Sets the function that returns to the current screen when the next actions are undone. */
   setUndoContext(restore: () => void): void;
   debugActions(): void;

@@ -150,6 +150,38 @@ test('undo right after a change reverts that change, also while it is stored', a
   expect(sdk.sent('revertAction').map(({ params }) => params.uuid)).toEqual([uuid]);
 });
 
+test('a change that is never dispatched is undone and redone in its turn, unless nothing is left of it', async () => {
+  const { sdk, store } = makeClientWithUndo();
+  let text = 'typed';
+  function setText(next: string) {
+    const isChanged = text !== next;
+    text = next;
+    return isChanged;
+  }
+  const addText = () => store.addUndo({ ...update, keys: [] }, { undo: () => setText(''), redo: () => setText('typed') });
+  const becomes = async (change: 'undo' | 'redo', ...expected: [text: string, reverts: number]) => {
+    await store[change]();
+    expect([text, sdk.sent('revertAction').length]).toEqual(expected);
+  };
+  // the SDK has not responded yet
+  void store.dispatch(update);
+  addText();
+  await becomes('undo', '', 0);
+  await becomes('undo', '', 1);
+  await becomes('redo', '', 2);
+  await becomes('redo', 'typed', 2);
+  setText('');
+  await becomes('undo', '', 3);
+  const goToCell = vi.fn();
+  store.setUndoContext(goToCell);
+  addText();
+  await expect(store.redo()).rejects.toThrow('Nothing to redo.');
+  store.setUndoContext(() => {});
+  setText('');
+  await expect(store.undo()).rejects.toThrow('Nothing to undo.');
+  expect(goToCell).not.toHaveBeenCalled();
+});
+
 test('undo waits until a running transaction is committed', async () => {
   const { sdk, store } = makeClientWithUndo();
   sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));

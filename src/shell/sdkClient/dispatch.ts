@@ -3,7 +3,7 @@ import { v4 as createUuid } from 'uuid';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { wait } from '../../shared/utils/wait';
-import type { RevertedChange, SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
+import type { LocalChange, RevertedChange, SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
 import type { UnconfirmedChanges } from './unconfirmedChanges';
 
@@ -18,8 +18,7 @@ interface UndoStackEntry {
   change?: RevertedChange;
   transactionId?: string;
   step?: string;
-  /** Repeats a change that the SDK does not know. */
-  repeat?: () => PromiseLike<unknown>;
+  local?: LocalChange;
 }
 
 /**
@@ -79,6 +78,7 @@ type DispatchMembers = Pick<
   | 'prepareUndo'
   | 'redo'
   | 'addRedo'
+  | 'addUndo'
   | 'setUndoContext'
   | 'debugActions'
   | 'runInTransaction'
@@ -134,16 +134,22 @@ export function makeDispatch({
 
   function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
     if (!entry) return $q.reject(new Error(source === 'undo' ? revertErrors.nothingToUndo : revertErrors.nothingToRedo));
-    if (entry.repeat) {
+    const { local } = entry;
+    if (local) {
       stacks[source] = stacks[source].filter((other) => other !== entry);
+      if (source === 'undo' && !local.undo?.()) return revertEntry(source, target);
       restore(entry.context);
       isRepeating = true;
       return $q
         .resolve()
-        .then(entry.repeat)
-        .then(() => null)
+        .then(() => source === 'redo' && local.redo())
         .finally(() => {
           isRepeating = false;
+        })
+        .then(() => {
+          if (entry.change) reverts.triggerChange(entry.change);
+          if (local.undo) stacks[target] = [...stacks[target], entry];
+          return null;
         });
     }
     if (entry.change) reverts.triggerChange(entry.change);
@@ -196,6 +202,11 @@ export function makeDispatch({
     return reverted;
   }
 
+  function pushUndo(entry: Omit<UndoStackEntry, 'context'>) {
+    stacks.undo = [...stacks.undo, { ...entry, context: currentContext }].slice(-undoLimit);
+    stacks.redo = [];
+  }
+
   const members: DispatchMembers = {
     dispatch(actionParams, options = {}) {
       if (!actionParams) {
@@ -220,9 +231,7 @@ export function makeDispatch({
               const { uuid, transactionId } = actionObject;
               // the values may be large
               const change = { action, identifiers, keys: Object.keys(payload ?? {}) };
-              const entry = { uuid, transactionId, step: undoStep, context: currentContext, change };
-              stacks.undo = [...stacks.undo, entry].slice(-undoLimit);
-              stacks.redo = [];
+              pushUndo({ uuid, transactionId, step: undoStep, change });
             }
             return result;
           },
@@ -253,7 +262,12 @@ export function makeDispatch({
     },
     redo: () => revert('redo', 'undo'),
     addRedo(repeat) {
-      stacks.redo = [{ uuid: createUuid(), context: currentContext, repeat }];
+      stacks.redo = [{ uuid: createUuid(), context: currentContext, local: { redo: repeat } }];
+    },
+    addUndo(change, local) {
+      changeCount += 1;
+      // earlier changes are only on the stack once the SDK has stored them
+      holdUndoUntil(pendingStored().then(() => pushUndo({ uuid: createUuid(), change, local })));
     },
     setUndoContext(restoreScreen) {
       currentContext = { restore: restoreScreen };
