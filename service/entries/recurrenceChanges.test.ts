@@ -97,7 +97,8 @@ it('passes reminders on, each to its user, and lets webhooks know of the changes
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
   const place = { listId: list.id, elementId: list.byName.Day.id };
   await ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, ben), roleId: 'listAdmin' });
-  const { first, open } = await startSeries(list);
+  // a reminder some hours before tomorrow could already be over
+  const { first, open } = await startSeries(list, { [`${list.byName.Day.uuid}_date`]: day(2) });
   const coming = await open(5);
   const remind = async (user: TestUser, offset: string, { id: entryId }: any) => {
     const [made] = await ask(user, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), ...place, entryId, offset }] });
