@@ -114,7 +114,9 @@ const hasOnlyDigits = (cell: string) => /^\s*\+?\d[\d\s]*$/.test(cell);
  * Whether numbers are positions: 1.1, 1.2 … 1.10, 2.1, perhaps with headings such as 1 and 2. As numbers, 1.1 and 1.10 would be the same. Some
  * positions may be missing, but prices and measures are rarely in such an order.
  */
-function arePositions(cells: readonly string[]): boolean {
+function arePositions(texts: readonly string[]): boolean {
+  // offers often have 1.01 instead of 1.1
+  const cells = texts.map((text) => text.replace(/\.0(?=\d$)/, '.'));
   const isNext = (cell: string, index: number) => {
     const [head, part = 0] = (cells[index - 1] ?? '0').split('.').map(Number);
     return [`${head}.${part + 1}`, `${head + 1}`, `${head + 1}.1`].includes(cell);
@@ -148,8 +150,8 @@ export function proposeTypes(
       return proposeType(cells, { settings: formats, timezone }, name);
     });
   const types = propose(settings);
-  const cellsOf = (category: ColumnType['category']) =>
-    rows.slice(0, SAMPLE).flatMap((row) => row.filter((_cell, index) => types[index]?.category === category));
-  const ofFile = findFileFormats({ delimiter, numbers: cellsOf('Number'), dates: cellsOf('Date') }, settings);
+  const columnsOf = (category: ColumnType['category']) =>
+    types.flatMap((type, index) => (type.category === category ? [rows.slice(0, SAMPLE).flatMap((row) => row[index] || [])] : []));
+  const ofFile = findFileFormats({ delimiter, numbers: columnsOf('Number'), dates: columnsOf('Date').flat() }, settings);
   return isEqual(ofFile, findFileFormats({ delimiter: '', numbers: [], dates: [] }, settings)) ? types : propose(ofFile);
 }

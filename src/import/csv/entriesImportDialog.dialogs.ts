@@ -143,9 +143,9 @@ const makeController = (listId: number) =>
         const own = ++latestReading;
         const cellsOf = ({ uuid }: ListElement) => rows.flatMap((row) => row[matching$.getValue()[uuid]!] || []);
         const [numbers, dates] = ['Number', 'Date'].map((name) =>
-          elements.filter((element) => categoryNameOf(element) === name).flatMap(cellsOf),
+          elements.filter((element) => categoryNameOf(element) === name).map(cellsOf),
         );
-        const formats = findFileFormats({ delimiter: parsed$.getValue()?.delimiter ?? '', numbers, dates }, settings);
+        const formats = findFileFormats({ delimiter: parsed$.getValue()?.delimiter ?? '', numbers, dates: dates.flat() }, settings);
         const readers = elements.map((element) => {
           const index = matching$.getValue()[element.uuid]!;
           return {

@@ -4,12 +4,13 @@ import { findFileFormats, findImportedFormat } from './fileFormats';
 
 const { DECIMAL_POINT, DECIMAL_COMMA } = decimalFormats;
 
-test.each<[string, string[], string, number, number]>([
-  ['a price in another column', ['1.234', '2,50 €'], ',', DECIMAL_POINT, DECIMAL_COMMA],
-  ['commas between the columns and in numbers', ['1,250', '0', '12,500'], ',', DECIMAL_COMMA, DECIMAL_POINT],
-  ['the user, if no number has a comma', ['1.250', '0', '12.500'], ',', DECIMAL_COMMA, DECIMAL_COMMA],
-  ['the user, if it has semicolons', ['1,250', '0', '12,500'], ';', DECIMAL_COMMA, DECIMAL_COMMA],
-  ['the user, even if another column has hundreds', ['1,250', '980'], ';', DECIMAL_COMMA, DECIMAL_COMMA],
+test.each<[string, string[][], string, number, number]>([
+  ['a price in another column', [['1.234'], ['2,50 €']], ',', DECIMAL_POINT, DECIMAL_COMMA],
+  ['thousands beside hundreds in another column', [['13.680'], ['1.140', '980']], ';', DECIMAL_POINT, DECIMAL_COMMA],
+  ['commas between the columns and in numbers', [['1,250', '0', '12,500']], ',', DECIMAL_COMMA, DECIMAL_POINT],
+  ['the user, if no number has a comma', [['1.250', '0', '12.500']], ',', DECIMAL_COMMA, DECIMAL_COMMA],
+  ['the user, if it has semicolons', [['1,250', '0', '12,500']], ';', DECIMAL_COMMA, DECIMAL_COMMA],
+  ['the user, if only another column has hundreds', [['1,250'], ['980']], ';', DECIMAL_COMMA, DECIMAL_COMMA],
 ])('the decimal format of a file is that of %s', (_name, numbers, delimiter, decimalFormat, found) =>
   expect(findFileFormats({ delimiter, numbers, dates: [] }, { decimalFormat }).decimalFormat).toBe(found),
 );

@@ -5,8 +5,8 @@ import { findDecimalFormat, findFormatOfThousands, findProvenFormat } from './re
 
 interface FileSample {
   delimiter: string;
-  /** The cells of all columns of numbers. */
-  numbers: readonly string[];
+  /** The cells of each column of numbers. */
+  numbers: readonly (readonly string[])[];
   /** The cells of all columns of dates. */
   dates: readonly string[];
 }
@@ -22,11 +22,13 @@ export interface FileFormats extends Pick<UserSettings, 'dateFormat' | 'decimalF
  * itself does not show which one is right, the others do.
  */
 export function findFileFormats({ delimiter, numbers, dates }: FileSample, settings: FileFormats): FileFormats {
-  const proven = findProvenFormat(numbers);
+  const all = numbers.flat();
+  const proven = findProvenFormat(all);
+  const likely = numbers.map(findFormatOfThousands).find(Boolean);
   // where people write a decimal comma, they rarely separate columns by commas, so "1,250" is 1250 there
-  const hasPoints = delimiter === ',' && numbers.some((cell) => cell.includes(','));
+  const hasPoints = delimiter === ',' && all.some((cell) => cell.includes(','));
   return {
-    decimalFormat: proven ?? (hasPoints ? decimalFormats.DECIMAL_POINT : settings.decimalFormat),
+    decimalFormat: proven ?? likely ?? (hasPoints ? decimalFormats.DECIMAL_POINT : settings.decimalFormat),
     isProven: proven !== undefined,
     dateFormat: findDateOrder(dates, settings.dateFormat) === 'day' ? dateFormats.DMY_SLASH : dateFormats.MDY_SLASH,
   };
