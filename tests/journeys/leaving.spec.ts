@@ -174,7 +174,7 @@ test('text can still be copied if a colleague deletes its entry for good', async
     'as a title': () => details(page).getByRole('heading').click(),
     'as a new item': async () => {
       await details(page).getByText('Add a checklist').click();
-      await details(page).getByPlaceholder('Add an item').click();
+      await expect(details(page).getByPlaceholder('Add an item')).toBeFocused();
     },
     'on the card': () => titles(page).filter({ hasText: 'on the card' }).click({ button: 'right' }),
   };

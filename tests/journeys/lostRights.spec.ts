@@ -187,6 +187,8 @@ test('automations and workspaces: what is typed can be copied if the right to sa
 
   await page.getByTitle('Lists of this workspace').click();
   await topDialog(page).getByTitle('Workspace settings').click();
+  // the page beside the name opens last, and takes the focus
+  await expect(row(page, 'Export as JSON')).toBeVisible();
   await textbox(page, 'Name').pressSequentially('Harbour');
   await ask(ada, 'PUT', `workspaces/${list.workspaceId}/accesses/${access.id}`, { roleId: 'readOnlyWorkspaceUser' });
   await expectOffer(page, 'Harbour');

@@ -147,6 +147,8 @@ test('a list shows a former member as its owner, until somebody removes them and
   await row(page, 'Errands').click();
   await expect(row(page, 'Zoe')).toContainText('Owner');
   await openPage(page, 'Users');
+  // the page before has a row with this name as well
+  await expect(row(page, 'Export users')).toBeVisible();
   await row(page, 'Zoe').click();
   await row(page, 'Remove from workspaces and lists').click();
   await expect(page.getByRole('alertdialog')).toContainText('Ada becomes the owner of Errands.');
@@ -350,7 +352,7 @@ test('a guest becomes a member, gets access to a workspace through nested groups
   await press(page, 'Take over');
   await mailedLink(service, (await ask(zoe, 'GET', 'users/me')).email);
   await row(page, 'Remove from the organization').click();
-  await press(page, 'Remove');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
   await expect.poll(canReadPlans).toBe(false);
   await expect(row(page, 'Role')).not.toContainText('Member');
   await row(page, 'Remove from workspaces and lists').click();
