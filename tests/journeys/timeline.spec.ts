@@ -292,7 +292,8 @@ test('beside the details, a bar rests on the last days that are shown, a text do
 });
 
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {
-  const { plan, build, loose, row, setChildren, setHours } = await openTimeline(page, service);
+  // the workload is shown by week, and an entry of some days could reach into the next one
+  const { plan, build, loose, row, setChildren, setHours } = await openTimeline(page, service, { today: moment().isoWeekday(3) });
   await setHours(build, 4);
   await setHours(loose, 100);
   await setChildren(plan, [build]);
