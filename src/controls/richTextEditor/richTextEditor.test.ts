@@ -322,6 +322,23 @@ test('HTML: pictures load from the host of the page, and keep their URL in the t
   expect(editor.host.text).toContain(picture);
 });
 
+test.each([
+  ['Shift+Enter', '<div>one</div>', '{Shift>}{Enter}{/Shift}'],
+  ['Shift+Enter', '<h2>one</h2>', '{Shift>}{Enter}{/Shift}'],
+  ['Shift+Enter', '<ul><li>one</li></ul>', '{Shift>}{Enter}{/Shift}'],
+  ['Enter', '<table><tbody><tr><td>one</td></tr></tbody></table>', '{Enter}'],
+])('HTML: %s starts a new line at the end of %s', async (_key, html, keys) => {
+  const editor = await edit('html', html);
+  await userEvent.keyboard(`${keys}two${keys}${keys}`);
+  // the line in which nothing was typed is not part of the text
+  const [start, end] = html.split('one');
+  expect(editor.host.text).toBe(`${start}one<br>two<br><br>${end}`);
+  await userEvent.keyboard('{Backspace}{Backspace}!');
+  expect(editor.host.text).toBe(`${start}one<br>two!<br>${end}`);
+  for (let step = 0; step < 5; step++) editor.api.undo!();
+  expect(editor.host.text).toBe(html);
+});
+
 test('HTML: commands, source view and pasted content', async () => {
   const editor = await edit('html', 'word');
   const area = editor.find('.tavrin-html-editor__area');

@@ -128,6 +128,9 @@ const withLineBreaks = (html: string) =>
     '$1\n',
   );
 
+/** Leaves out the empty line that a line break at the end of the text has started. */
+const withoutEmptyEnd = (html: string) => html.replace(/<br>(<br>(?:<\/\w+>)+)$/i, '$1');
+
 const isBlank = (range: Range) => !/[^\u200b]/.test(range.toString()) && !range.cloneContents().querySelector('img');
 
 /** Moves the ends of the range out of the element if it only touches that. Browsers put the text cursor behind a link into the link. */
@@ -169,7 +172,7 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     },
     didError: (error) => console.error(error),
   });
-  const getHtml = () => withLineBreaks(restoreOriginals(editor.getHTML()));
+  const getHtml = () => withLineBreaks(withoutEmptyEnd(restoreOriginals(editor.getHTML())));
   let lastHtml = '';
   const showWhetherEmpty = () =>
     root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));
@@ -264,6 +267,20 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     lastHtml = changed;
     onChange(changed);
   });
+
+  /**
+   * Browsers insert line breaks that also show at the end of a paragraph. Those of the editor don't, so that the next text would follow the
+   * last one. Enter inserts them too in the cells of a table. Code contains newline characters instead.
+   */
+  function leaveLineBreakToBrowser(event: InputEvent) {
+    const { startContainer: node } = editor.getSelection();
+    const paragraph = (node instanceof Element ? node : node.parentElement)?.closest(paragraphTags);
+    const isLineBreak = event.inputType === 'insertLineBreak' || (event.inputType === 'insertParagraph' && paragraph?.matches('td, th'));
+    if (!isLineBreak || paragraph?.matches('pre') || event.target !== root) return;
+    event.stopPropagation();
+    editor.saveUndoState();
+  }
+  root.parentElement?.addEventListener('beforeinput', leaveLineBreakToBrowser, true);
 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
   editor.addEventListener('pasteImage', (event) => {
