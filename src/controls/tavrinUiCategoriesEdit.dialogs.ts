@@ -5,7 +5,7 @@ import { followRight } from '../binding/followRight';
 import { reportCompletion, takeOnEnter } from '../binding/keys/takeOnEnter';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
-import { isForInputMethod, isUsingKeyboard } from '../binding/utils/focus';
+import { isForInputMethod, isUsingKeyboard, isUsingTouch } from '../binding/utils/focus';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
@@ -27,8 +27,6 @@ interface Bindings {
   offerCreation?: boolean;
   /** What the search line contains at first. */
   search?: string;
-  /** Whether a click on a category leads back to the search line. */
-  returnsToSearch: boolean;
   /** Called with `category` when one was created here. The edit may have ended in the meantime. */
   onCreated(locals: { category: PredefinedCategory }): void;
 }
@@ -52,13 +50,12 @@ lazyModule('tavrin.dialogs').directive(
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
           search: '?*',
-          returnsToSearch: '!*',
           onCreated: '&',
         });
-        const { element$, selectedCategories$, offerCreation = true, search = '', returnsToSearch } = bindings;
+        const { element$, selectedCategories$, offerCreation = true, search = '' } = bindings;
 
         const query$ = ObservableValue<string>(search);
-        /** Whether a category was clicked since the search was typed. */
+        /** Whether a category was clicked since the search was typed. Tab then leads to the next field, as it does from a category. */
         const isSearchDone$ = ObservableValue<boolean>(false);
         const debouncedQuery$ = ObservableValue<string>(search);
         // clearing the input shows all categories immediately
@@ -105,6 +102,8 @@ lazyModule('tavrin.dialogs').directive(
         /** The next letter begins another search. Until then the categories stay in their places, for the next click. */
         function returnToSearch() {
           const [input] = $element.find('input') as JQuery<HTMLInputElement>;
+          // a tap on a category must not open the on-screen keyboard
+          if (isUsingTouch()) input.inputMode = 'none';
           input.focus({ preventScroll: true });
           input.select();
           isSearchDone$.setValue(true);
@@ -119,13 +118,16 @@ lazyModule('tavrin.dialogs').directive(
         // before all that handles these keys
         window.addEventListener('keydown', onKey, true);
         onScopeEnd($scope, () => window.removeEventListener('keydown', onKey, true));
-        $element.on('pointerdown', '.tavrin-categories-edit__query', endSearch);
+        $element.on('pointerdown', '.tavrin-categories-edit__query', () => {
+          endSearch();
+          $element.find('input').removeAttr('inputmode');
+        });
         // the next search may have the same text
         $element.on('input', () => isSearchDone$.setValue(false));
 
         function toggleCategory(category: PredefinedCategory) {
           if (!isUsingKeyboard()) {
-            if (returnsToSearch && !isOnMobile) returnToSearch();
+            if (!isOnMobile) returnToSearch();
           } else if (query$.getValue()) {
             query$.setValue('');
             $element.find('input').trigger('focus');

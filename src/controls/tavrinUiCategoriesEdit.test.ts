@@ -134,7 +134,7 @@ test('Enter selects the category whose name begins with the text, and creates on
 });
 
 test('after a click, the same search can be typed again', async () => {
-  const { names, choose, element, release } = show([], {}, 'returns-to-search');
+  const { names, choose, element, release } = show();
   const input = element.find('input').val('r').trigger('input');
   window.dispatchEvent(new PointerEvent('pointerdown'));
   for (const selected of [['Red'], []]) {
@@ -146,6 +146,18 @@ test('after a click, the same search can be typed again', async () => {
     .trigger('input')[0]
     .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
   await vi.waitFor(() => expect(names()).toEqual(['Red']));
+  release();
+});
+
+test('a tap on a category keeps the on-screen keyboard closed until the search line is tapped', () => {
+  const { choose, element, release } = show();
+  const [input] = element.find('input') as JQuery<HTMLInputElement>;
+  const tap = (target: EventTarget) => target.dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch', bubbles: true }));
+  tap(element.find('.tavrin-category-item')[0]);
+  choose('Red');
+  expect([document.activeElement, input.inputMode]).toEqual([input, 'none']);
+  tap(input);
+  expect(input.inputMode).toBe('');
   release();
 });
 

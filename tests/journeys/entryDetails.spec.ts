@@ -76,11 +76,18 @@ test('changes in the details of an entry survive a reload, and appear immediatel
   await field(page, 'Ready').locator('.tavrin-ui-list__row').click();
   await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
 
-  await field(page, 'Area').locator('.tavrin-control').click();
-  await field(page, 'Area').getByText('Press', { exact: true }).click();
-  await heading.click({ position: { x: 2, y: 2 } });
-  await page.keyboard.press('Escape');
-  await expect(field(page, 'Area')).toContainText('Press');
+  // after a click on a label, both keys end the edit
+  for (const [label, key] of [
+    ['Press', 'Tab'],
+    ['Loans', 'Enter'],
+  ]) {
+    await field(page, 'Area').locator('.tavrin-control').click();
+    await expect(field(page, 'Area').getByRole('textbox')).toBeFocused();
+    await page.keyboard.type(label[0]);
+    await field(page, 'Area').getByRole('button', { name: label }).click();
+    await page.keyboard.press(key);
+    await expect(field(page, 'Area').locator('span.tavrin-category-item', { hasText: label })).toBeVisible();
+  }
 
   await field(page, 'Due').locator('.tavrin-ui-list__row').click();
   const dates = topDialog(page);

@@ -76,6 +76,8 @@ for (const type of ['keydown', 'pointerdown']) {
 
 /** Whether the user's last input was a key, and not a click or a touch. */
 export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
+/** Whether the user's last input was a touch. */
+export const isUsingTouch = () => lastInput instanceof PointerEvent && lastInput.pointerType === 'touch';
 
 /** Whether the key moves the selection or the text cursor. */
 export const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
