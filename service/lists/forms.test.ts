@@ -151,3 +151,27 @@ it('visitors who may only submit can reference entries of the same transaction, 
   expect(await loans.all()).toMatchObject([{ [key]: [own] }]);
   await service.close();
 });
+
+it('keeps answers in fields that were archived while a visitor filled in the form, and takes nothing else for them', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [
+    { name: 'Seats', elementcategory: 2 },
+    { name: 'Table', elementcategory: 1 },
+  ]);
+  const { Title, Seats, Table } = list.byName;
+  const pages = [{ key: 'a', controls: [Title, Seats].map(({ id }) => ({ key: `${id}`, elementId: id })) }];
+  const form = await ask(ada, 'POST', `users/me/${list.path}/views`, {
+    ...{ uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true },
+    settings: { pages, captcha: 'none' },
+  });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'writeOnlyListUser', visitor);
+  const path = `${list.path}/forms/${form.id}/entries`;
+  const [seats, table] = [`${Seats.uuid}_number`, `${Table.uuid}_text`];
+  for (const field of [Seats, Table]) await ask(ada, 'DELETE', `${list.path}/elements/${field.uuid}`);
+  expect(await codeOf(visitor, 'POST', path, { uuid: uuid(), [list.title]: 'Dora', [seats]: 'many' })).toBe('C21');
+  await ask(visitor, 'POST', path, { uuid: uuid(), [list.title]: 'Carl', [seats]: 3, [table]: 'At the front' });
+  for (const field of [Seats, Table]) await ask(ada, 'PUT', `${list.path}/elements/${field.uuid}/restore`);
+  expect(await list.all()).toMatchObject([{ [list.title]: 'Carl', [seats]: 3, [table]: null }]);
+  await service.close();
+});

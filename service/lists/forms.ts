@@ -7,7 +7,7 @@ import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { categoryOf, elementsOf, visibleElements } from './elements';
+import { allElementsOf, categoryOf, elementsOf, visibleElements } from './elements';
 import { views, visibleViews } from './views';
 
 /** Finds a form of a list, if the caller may see it. */
@@ -39,10 +39,10 @@ function pagesOf(list: List, { pages }: FormSettings): Page[] {
 
 export const controlsOf = (list: List, form: FormSettings) => pagesOf(list, form).flatMap(({ controls }) => controls ?? []);
 
-/** Keeps the answers to the form's questions, and drops values of other fields. */
+/** Keeps the answers to the form's questions, also of fields that were archived meanwhile, and drops values of other fields. */
 export function onlyAnswers(list: List, form: FormSettings, { uuid, created_at, ...values }: GivenEntry): GivenEntry {
   const ids = new Set(controlsOf(list, form).map(({ elementId }) => elementId));
-  const uuids = new Set(elementsOf(list.id).flatMap((element) => (ids.has(element.id) ? element.uuid : [])));
+  const uuids = new Set(allElementsOf(list.id).flatMap((element) => (ids.has(element.id) ? element.uuid : [])));
   return { ...pickBy(values, (_value, key) => uuids.has(key.split('_')[0])), uuid, created_at };
 }
 
