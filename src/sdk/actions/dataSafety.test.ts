@@ -613,6 +613,18 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(treeOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(expected);
   },
 
+  async 'an entry that replaces the one above it is where the user has moved it'({ tab, fern, moss, byBen }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    await tab.synchronize();
+    const below = { beforeAnchorAllId: moss.uuid, elementAllId: tree.uuid, targetDepth: 0, connected: true };
+    await tab.inTransaction(async (membership) => {
+      await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', fern.uuid, below, membership);
+      return tab.dispatch('DEPRECATE_LIST_ENTRY', moss.uuid, { deprecated_at: new Date() }, membership);
+    });
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([]);
+  },
+
   async 'moves next to an entry that was deleted for good are taken back, alone or together, and later changes are sent'({
     tab,
     list,

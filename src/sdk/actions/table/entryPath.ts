@@ -30,6 +30,7 @@ const GAP = 1e-7;
 /** Moves an entry and its descendants in the tree of a Subentries field. */
 export default (tools: FamilyTools) => {
   const { tavrinFetch, tavrinFetchPreventSockets, isListAvailableOffline } = tools;
+  const { CURRENT_USER } = tools.resourceHandlers;
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, listElementsOf, _markListEntryAsUpdated } = routines;
 
@@ -228,11 +229,15 @@ export default (tools: FamilyTools) => {
           ...(parentUuid ? { formerValues: { parentUuid } } : {}),
         };
       },
-      /** The anchor was removed, so the server has moved the entry as close to it as possible. */
+      /**
+       * Somebody else has archived the anchor, so the server has moved the entry as close to it as possible. Users archive it themselves after
+       * the move if they paste lines into an empty block, which these replace.
+       */
       getWarning(data, { listId, uuid }, { beforeAnchorAllId }) {
         const entry = findEntry(data, listId, uuid);
         const anchor = beforeAnchorAllId === null ? null : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
-        if (!entry || !(entry.deprecated_at || anchor?.deprecated_at)) return null;
+        const isAnchorGone = anchor?.deprecated_at && anchor.deprecated_by !== CURRENT_USER.get(data, {})?.id;
+        if (!entry || !(entry.deprecated_at || isAnchorGone)) return null;
         return { type: 'PLACE_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100) };
       },
       getWarningOfRefusal: (data, { listId, uuid }, _payload, error) => warnOfDroppedMove(findEntry(data, listId, uuid), error),
