@@ -268,19 +268,15 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     onChange(changed);
   });
 
-  /**
-   * Browsers insert line breaks that also show at the end of a paragraph. Those of the editor don't, so that the next text would follow the
-   * last one. Enter inserts them too in the cells of a table. Code contains newline characters instead.
-   */
-  function leaveLineBreakToBrowser(event: InputEvent) {
-    const { startContainer: node } = editor.getSelection();
-    const paragraph = (node instanceof Element ? node : node.parentElement)?.closest(paragraphTags);
-    const isLineBreak = event.inputType === 'insertLineBreak' || (event.inputType === 'insertParagraph' && paragraph?.matches('td, th'));
-    if (!isLineBreak || paragraph?.matches('pre') || event.target !== root) return;
-    event.stopPropagation();
-    editor.saveUndoState();
-  }
-  root.parentElement?.addEventListener('beforeinput', leaveLineBreakToBrowser, true);
+  // browsers show a line break at the end of a paragraph only if another one follows it, and the editor has just inserted the first
+  editor.addEventListener('beforeinput', ({ defaultPrevented }) => {
+    const rest = editor.getSelection().cloneRange();
+    const { startContainer: node, startOffset } = rest;
+    if (!defaultPrevented || !(node instanceof Element) || node.childNodes[startOffset - 1]?.nodeName !== 'BR') return;
+    const paragraph = node.closest(paragraphTags) ?? root;
+    rest.setEnd(paragraph, paragraph.childNodes.length);
+    if (isBlank(rest) && !rest.cloneContents().querySelector('br')) rest.insertNode(document.createElement('br'));
+  });
 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
   editor.addEventListener('pasteImage', (event) => {
