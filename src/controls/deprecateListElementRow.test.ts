@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../framework/testing';
+import { viewTypes } from '../shared/constants/views';
 import '../binding/testing/all';
 import './deprecateListElementRow';
 
@@ -32,19 +33,30 @@ test.each<[reason: string | null, element: object, allowed?: boolean]>([
 ])('a field stays with its list because of %s', async (reason, element, allowed = true) => {
   const dispatch = vi.fn(async () => {});
   const onDeprecate = vi.fn();
+  const makeForm = (name: string, elementId: number) => ({
+    name,
+    type: viewTypes.FORM,
+    settings: { pages: [{ controls: [{ elementId }] }] },
+  });
+  const named: unknown[] = [];
   const injector = make({
     $translate: { instant: (id: string, values?: any) => [id, values?.app].filter(Boolean).join(' ') },
-    TavrinConfirmService: { confirmDeprecateElement: async () => true },
+    TavrinConfirmService: {
+      async confirmDeprecateElement(_element: unknown, forms: Promise<{ name: string }[]>) {
+        named.push(...(await forms).map(({ name }) => name));
+      },
+    },
     TavrinStore: {
       getEcMap: () => ({ 1: { id: 1 }, 9: { id: 9, isStatic: true } }),
       element: (identifiers: unknown) => ({ deprecate: () => identifiers }),
+      listViews: () => ({ load: async () => [makeForm('Answers', 4), makeForm('Feedback', 6), { name: 'Table', type: viewTypes.TABLE }] }),
       dispatch,
     },
     SharedAppLogic: { getCurrentAppShortName: () => 'Fendra' },
     appConfig: { get: () => () => allowed },
     utils: { getTaskData: ({ listElements: [first] }: any) => (first.uuid === 'task' ? { listElement: first } : null) },
   });
-  const listElement = { uuid: 'e1', listId: 5, elementcategory: 1, ...element };
+  const listElement = { id: 4, uuid: 'e1', listId: 5, elementcategory: 1, ...element };
   const scope = controllerOf(
     injector,
     'tavrinDeprecateListElementRow',
@@ -54,4 +66,5 @@ test.each<[reason: string | null, element: object, allowed?: boolean]>([
   expect(scope.reasonToKeep$.getValue()).toBe(reason);
   await scope.deprecateListElement(listElement);
   expect([dispatch.mock.calls, onDeprecate.mock.calls.length]).toEqual(reason ? [[], 0] : [[[{ listId: 5, uuid: 'e1' }]], 1]);
+  expect(named).toEqual(reason ? [] : ['Answers']);
 });

@@ -3,6 +3,7 @@ import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { List, ListElement } from '../shared/records';
+import { archiveField } from './archiveField';
 
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;
@@ -14,18 +15,8 @@ interface Bindings {
 module('kelbro.utils').component('tavrinDeprecateListElementRow', {
   templateUrl: '/templates/binding/tavrin-deprecate-list-element-row',
   controller: inject(
-    [
-      '$attrs',
-      '$injector',
-      '$scope',
-      '$translate',
-      'TavrinConfirmService',
-      'TavrinStore',
-      'appConfig',
-      'tavgularComponentBindings',
-      'utils',
-    ],
-    ($attrs, $injector, $scope, $translate, TavrinConfirmService, TavrinStore, appConfig, tavgularComponentBindings, utils) => {
+    ['$attrs', '$injector', '$scope', '$translate', 'TavrinStore', 'appConfig', 'tavgularComponentBindings', 'utils'],
+    ($attrs, $injector, $scope, $translate, TavrinStore, appConfig, tavgularComponentBindings, utils) => {
       const { list$, listElement$, onDeprecate } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
         listElement$: '<',
@@ -59,14 +50,7 @@ module('kelbro.utils').component('tavrinDeprecateListElementRow', {
 
         async deprecateListElement(listElement: ListElement) {
           if (!canListElementBeDeprecated(listElement)) return;
-          try {
-            await TavrinConfirmService.confirmDeprecateElement(listElement);
-            await TavrinStore.dispatch(TavrinStore.element({ listId: listElement.listId, uuid: listElement.uuid }).deprecate());
-          } catch {
-            // cancelled by the user, or refused: the store reports failures
-            return;
-          }
-          onDeprecate?.();
+          if (await archiveField($injector, listElement)) onDeprecate?.();
         },
       });
     },

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, View } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
-import { dependsOnElement } from './elementDependency';
+import { dependsOnElement } from '../../shared/utils/views/elementDependency';
 
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;

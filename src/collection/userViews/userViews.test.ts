@@ -1,8 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { TavrinControlsShared } from '../../shared/constants';
 import type { FilterTerm, FilterTree, ListElement, View, WorkspaceWithLists } from '../../shared/records';
 import { concretizeFilterTree } from './concretizeFilterTree';
-import { dependsOnElement } from './elementDependency';
 import { sourceSelection } from './sourceSelection';
 import { mergeTaskStates } from './taskStates';
 
@@ -85,19 +83,4 @@ it('mergeTaskStates merges "To do" and "Done" by their tags, and other states by
     'Blocked 1',
     'Closed 0,1',
   ]);
-});
-
-it.each([
-  ['TABLE', {}, true],
-  ['TABLE', { u: { isHidden: true } }, false],
-  ['GANTT', { u: {} }, false],
-  ['GANTT', { u: { isHidden: false } }, true],
-  ['GANTT', { dateElementShortId: 's' }, true],
-  ['KANBAN', { sortByY: 's' }, true],
-  ['LIST', { sortByY: 's' }, false],
-  ['FORM', { pages: [{}, { controls: [{ elementId: 4 }] }] }, true],
-  ['OUTLINE', {}, false],
-] as const)('dependsOnElement: a %s view with %j is %s', (type, settings, expected) => {
-  const view = { type: TavrinControlsShared.viewTypes[type], settings };
-  expect(dependsOnElement(view, { id: 4, shortId: 's', uuid: 'u' }, 'Date')).toBe(expected);
 });

@@ -61,6 +61,7 @@ beforeEach(() => {
         if (fails === sentAction.name) throw new Error('refused');
         return { answered: true };
       },
+      listViews: () => ({ load: async () => [] }),
       getQueue: () => [],
       onQueueChange: () => () => {},
       onConnectionChanged: () => () => {},

@@ -8,6 +8,7 @@ import type { ListElement } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ModelDrop } from '../../ui/contracts';
+import { archiveField } from '../archiveField';
 
 lazyModule('tavrin.dialogs').factory(
   'ListElementsDialog',
@@ -21,8 +22,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-elements-dialog',
       isForm: false,
       controller: inject(
-        ['$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-        ($scope, CollectionService, TavrinConfirmService, tavrinLazyLoad, TavrinStore, utils) => {
+        ['$injector', '$scope', 'CollectionService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+        ($injector, $scope, CollectionService, tavrinLazyLoad, TavrinStore, utils) => {
           const { id: listId, workspaceId } = list$.getValue();
           const ecMap = TavrinStore.getEcMap();
           const model = TavrinStore.elements({ listId });
@@ -84,12 +85,7 @@ lazyModule('tavrin.dialogs').factory(
                 void TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).setAsPrimary());
               },
               deprecate(element: ListElement) {
-                if (!canBeDeprecated(element)) return;
-                // a rejection means that the user has cancelled; removed fields can be restored later
-                TavrinConfirmService.confirmDeprecateElement(element).then(
-                  () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
-                  () => {},
-                );
+                if (canBeDeprecated(element)) void archiveField($injector, element);
               },
             },
 

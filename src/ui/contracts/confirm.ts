@@ -48,7 +48,8 @@ export interface TavrinConfirmService {
   confirmDeleteList(list: Named): angular.IPromise<true>;
   confirmDeprecateList(list: Named): angular.IPromise<true>;
   confirmDeleteElement(element: Named): angular.IPromise<true>;
-  confirmDeprecateElement(element: Named): angular.IPromise<true>;
+  /** `forms` ask for the field, and cannot be filled in without it. The question names them as soon as they have loaded. */
+  confirmDeprecateElement(element: Named, forms: PromiseLike<readonly Named[]>): angular.IPromise<true>;
   /** If `displayString` is given, the question names that single entry. */
   confirmDeprecateListEntries(options: { entryNamePlural: string; displayString?: string }): angular.IPromise<true>;
   /** Waits for the promise. Shows a spinner with a Cancel button if it takes longer than `minTime` milliseconds. */

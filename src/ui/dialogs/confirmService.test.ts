@@ -128,3 +128,16 @@ test('the question whether to save names the dialog in which the user has typed'
   await settle();
   expect(boxes().find('.tavrin-ui-confirm-dialog__text').text()).toMatch(/^Boiler: /);
 });
+
+test('the question before archiving a field opens at once, and names the forms that ask for it when they have loaded', async () => {
+  const { confirm, injector, settle, boxes } = start();
+  injector.get('$translate').instant = (id, values?: any) => values?.forms ?? id;
+  const question = () => boxes().last().find('.tavrin-ui-confirm-dialog__text').text();
+  let finish = (_forms: { name: string }[]) => {};
+  void confirm.confirmDeprecateElement({ name: 'Menu' }, new Promise((resolve) => (finish = resolve)));
+  await settle();
+  expect(question()).toBe('CONFIRM_DELETION.DEPRECATE_ELEMENT.TEXT');
+  finish([{ name: 'R&D <b>' }, { name: 'Feedback' }]);
+  await settle();
+  expect(question()).toBe('CONFIRM_DELETION.DEPRECATE_ELEMENT.TEXT R&D <b>, Feedback');
+});

@@ -128,8 +128,15 @@ module('tavrin.ui').factory(
       confirmDeprecateList: ({ name }) =>
         confirmDelete({ ...about('DEPRECATE_LIST', { list: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
       confirmDeleteElement: ({ name }) => confirmDelete(about('DELETE_ELEMENT', { element: name })),
-      confirmDeprecateElement: ({ name }) =>
-        confirmDelete({ ...about('DEPRECATE_ELEMENT', { element: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
+      confirmDeprecateElement({ name }, forms) {
+        const question = about('DEPRECATE_ELEMENT', { element: name });
+        const whole = forms.then((closing) => {
+          const names = closing.map((form) => form.name).join(', ');
+          return names ? `${question.text} ${text('CONFIRM_DELETION.DEPRECATE_ELEMENT.FORMS', { forms: names })}` : question.text;
+        });
+        const text$ = ObservableValue.fromPromise(whole, question.text);
+        return confirmDelete({ ...question, text$, okButtonText: text('BUTTONS.DEPRECATE') });
+      },
       confirmDeprecateListEntries({ entryNamePlural, displayString }) {
         if (displayString !== undefined) {
           return confirmDelete({ ...about('DEPRECATE_ENTRY', { entry: displayString }), okButtonText: text('BUTTONS.DEPRECATE') });

@@ -6,6 +6,7 @@ import { TavrinErrorCodes } from '../../errorCodes';
 import { CODES, ELEMENT_CATEGORIES, type FilterTree, type ListElement, type ListEntry } from '../../records';
 import { categoryOf, makeElement, makeEntry, oneElementOfEachType } from '../../testing/listFixture';
 import { countEntries, filterAndPage, searchEntries } from '../filters/filterAndPage';
+import { dependsOnElement } from './elementDependency';
 import { type BoardOptions, buildKanbanViewData } from './kanbanViewData';
 import { buildListViewData } from './listViewData';
 import { buildTableAggregations } from './tableAggregations';
@@ -251,4 +252,19 @@ test('totals of a table', () => {
     aggregatePercent: { [numberKey]: 66.67, [textKey]: 100 },
     filteredTotal: 1,
   });
+});
+
+test.each([
+  ['TABLE', {}, true],
+  ['TABLE', { u: { isHidden: true } }, false],
+  ['GANTT', { u: {} }, false],
+  ['GANTT', { u: { isHidden: false } }, true],
+  ['GANTT', { dateElementShortId: 's' }, true],
+  ['KANBAN', { sortByY: 's' }, true],
+  ['LIST', { sortByY: 's' }, false],
+  ['FORM', { pages: [{}, { controls: [{ elementId: 4 }] }] }, true],
+  ['OUTLINE', {}, false],
+] as const)('dependsOnElement: a %s view with %j is %s', (type, settings, expected) => {
+  const view = { type: CODES.viewTypes[type], settings };
+  expect(dependsOnElement(view, { id: 4, shortId: 's', uuid: 'u' }, 'Date')).toBe(expected);
 });

@@ -1,5 +1,5 @@
-import { TavrinControlsShared } from '../../shared/constants';
-import type { ElementCategoryName, ListElement, View } from '../../shared/records';
+import { TavrinControlsShared } from '../../constants';
+import type { ElementCategoryName, ListElement, View } from '../../records';
 
 const { viewTypes } = TavrinControlsShared;
 
@@ -15,7 +15,7 @@ const settingsByViewType: Record<number, string[]> = {
 export function dependsOnElement(
   view: Pick<View, 'type' | 'settings'>,
   element: Pick<ListElement, 'id' | 'shortId' | 'uuid'>,
-  categoryName: ElementCategoryName | undefined,
+  categoryName?: ElementCategoryName,
 ): boolean {
   const settings: Record<string, unknown> = view.settings ?? {};
   if (settingsByViewType[view.type]?.some((key) => settings[key] === element.shortId)) return true;
