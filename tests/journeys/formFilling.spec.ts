@@ -583,11 +583,13 @@ test('a visitor fills in HTML, a hidden label, a filtered reference and a file, 
     filterTree: { AND: { TERMS: [term] } },
   });
   const elements = await ask(ada, 'GET', `lists/${list.id}/elements`);
-  const [, tools] = elements.find(({ id }: { id: number }) => id === fields.kind.id).elementData.predefinedCategories;
+  const { elementData } = elements.find(({ id }: { id: number }) => id === fields.kind.id);
+  await ask(ada, 'PUT', `lists/${list.id}/elements/${fields.kind.uuid}`, { elementData: { ...elementData, multiple: false } });
+  const bothKinds = elementData.predefinedCategories.map(({ uuid }: { uuid: string }) => uuid);
   const controls = [
     control('fileInput', 'Photographs', fields.files, { required: true }),
     control('textInput', 'Story', fields.story, { multiline: true, textType: 'html', maxLength: 5 }),
-    control('categoriesInput', 'Kind', fields.kind, { visibility: 'hidden', required: true, defaultValue: [tools.uuid] }),
+    control('categoriesInput', 'Kind', fields.kind, { visibility: 'hidden', required: true, defaultValue: bothKinds }),
     control('referencesInput', 'From which vessel?', fields.vessel, {
       allowSearch: true,
       filterUUID: filter.uuid,

@@ -20,7 +20,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewCategoriesInputControl', {
       const defaults = control.defaultValue.flatMap(
         (uuid) => getCategories().find((category) => category.uuid === uuid && !category.deprecated_at)?.id ?? [],
       );
-      if (defaults.length > 0) write({ categories: defaults });
+      if (defaults.length > 0) write({ categories: element.elementData.multiple === false ? defaults.slice(-1) : defaults });
     }
     const selected$ = computed(scope, [resultEntry$, element$], () =>
       readList<number>('categories').flatMap((id) => getCategories().find((category) => category.id === id) ?? []),
