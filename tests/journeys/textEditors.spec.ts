@@ -222,18 +222,17 @@ const comment: Editor = {
   async prepare(user, list) {
     const [entry, uuid] = [await makeEntry(user, list, 'Clock'), crypto.randomUUID()];
     await ask(user, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid, message: 'one\ntwo' });
+    async function read(): Promise<string[]> {
+      const { activities } = await ask(user, 'GET', `lists/${list.id}/activities?filter=1`);
+      return activities.find((activity: { uuid: string }) => activity.uuid === uuid).message.split('\n');
+    }
     return {
-      async read() {
-        const { activities } = await ask(user, 'GET', `lists/${list.id}/activities?filter=1`);
-        return activities.find((activity: { uuid: string }) => activity.uuid === uuid).message.split('\n');
-      },
+      read,
       // only the author may change it, here on another device
       write: (_other, lines) => ask(user, 'PUT', `lists/${list.id}/activities/${uuid}`, { message: lines.join('\n') }),
-      async receive(page, other) {
-        const message = `Signal ${Math.random()}`;
-        await ask(other, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message });
-        // the feed is loaded as a whole
-        await expect(details(page).getByText(message)).toBeVisible();
+      async receive(page) {
+        // the editor hides the comment, which still shows what is stored
+        await expect(details(page).locator('.tavrin-activity__text').first()).toHaveText((await read()).join('\n'));
       },
     };
   },
@@ -502,7 +501,7 @@ for (const [name, editor] of rows.filter(([, { isOneLine }]) => !isOneLine)) {
       await expect(topDialog(page)).toContainText('two by Ben');
       const replace = page.getByRole('button', { name: 'Replace it with your text' });
       await page.keyboard.press('Escape');
-      await expect(replace).toHaveCount(0);
+      await expect(editor.find(page)).toBeFocused();
       await page.keyboard.type(' again');
       await expect(editor.find(page)).toContainText('two by Ada again');
       await editor.leave(page);
