@@ -257,7 +257,8 @@ test('says before a move that subentries will stand side by side in a list witho
   const question = page.getByRole('alertdialog', { name: 'Move to “Archive room”?' });
   await expect(question).toContainText('side by side');
   await question.getByRole('button', { name: 'Cancel' }).click();
-
+  // the navigation stays open for a moment after the drop, and the list gets no keys until then
+  await expect(openDialogs(page)).toHaveCount(0);
   await page.keyboard.press('Control+a');
   await page.getByRole('button', { name: 'selected' }).click();
   await topDialog(page).getByRole('button', { name: 'Move entries to another list' }).click();
