@@ -276,7 +276,7 @@ test('ticking something while writing saves the text, moves nothing, and the use
   expect(values[keyOf('Ready', 'checked')]).toBe(true);
 });
 
-test('a double click whose first click closes the notes above selects a number, and changes nothing below it', async ({
+test('a double click whose first click opens the details, or closes the notes above a number, changes nothing else', async ({
   page,
   service,
 }) => {
@@ -293,6 +293,10 @@ test('a double click whose first click closes the notes above selects a number, 
   await makeField(ada, list, 'Rooms', 'Categories', { multiple: true, predefinedCategories });
   await openAs(page, ada, list.path);
   await titles(page).first().click();
+  // the details have opened under the pointer
+  await field(page, 'Paid').getByRole('checkbox').hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
   const hours = field(page, 'Hours');
   await hours.click();
   await page.keyboard.type('12.5');
@@ -333,7 +337,10 @@ test('a double click whose first click closes the notes above selects a number, 
   await expect(details(page).getByRole('checkbox', { checked: true })).toHaveCount(0);
 });
 
-test('a double click selects a word of the title and of a checklist item', async ({ page, service }) => {
+test('a double click selects a word of the title and of a checklist item, and quick clicks on the arrows open one entry after the other', async ({
+  page,
+  service,
+}) => {
   const ada = await signUpWithEntries(service);
   const { send, list, entries, title, read } = ada;
   const checklists = [{ uuid: randomUUID(), name: 'Steps', shouldCheckedItemsBeHidden: false, items: [{ text: 'Crate', checked: false }] }];
@@ -348,6 +355,12 @@ test('a double click selects a word of the title and of a checklist item', async
   }
   await expect.poll(async () => (await read(entries[0])).checklists[0].items[0].text).toBe('Box');
   expect((await read(entries[0]))[title]).toBe('Box for the loan');
+
+  await details(page).getByTitle('Next entry').click();
+  await expect(details(page).getByRole('heading')).toHaveText('Order frames');
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(details(page).getByRole('heading')).toHaveText('Write the press text');
 });
 
 test('a date and a person can be typed after a double click on their fields', async ({ page, service }) => {

@@ -28,6 +28,54 @@ const entries = '[list-entry-uuid], .tavrin-calendar-event';
 const isOnIos = () => detectBrowser().system === 'iOS';
 
 /**
+ * The row of the details that was clicked last, and its position before the click. In the blank between rows, this is the element around
+ * them. Undefined if the click was elsewhere.
+ */
+let clicked: { details: Element; row: Element; top: number; bottom: number } | undefined;
+
+function ignore(event: Event) {
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/**
+ * The first click of a double click may open the details, or close an editor further up. Then the rows move up, and the second click hits
+ * another one, or something that the first click has opened, such as the list of persons. There it must do nothing.
+ */
+function stopMisdirectedClick(event: MouseEvent) {
+  // a click on the title or a checklist item replaces its element by an editor
+  const toRow = (hit: Element | null) => hit?.closest('.tavrin-control') ?? hit?.closest('[tavrin-inline-edit]')?.parentElement ?? hit;
+  const target = event.target as Element;
+  const row = toRow(target)!;
+  const details = row.closest('[entry-event-handling]');
+  if (event.detail < 2) {
+    const { top, bottom } = row.getBoundingClientRect();
+    if (event.type === 'mousedown') clicked = details ? { details, row, top, bottom } : undefined;
+    return;
+  }
+  if (details && details !== clicked?.details) {
+    // quick clicks on the arrows above the details lead through several entries
+    if (!clicked || !target.closest('tavrin-entry-details-dialog-header')) ignore(event);
+    return;
+  }
+  if (!clicked?.row.isConnected) return;
+  const isClicked = row === clicked.row;
+  const { top, bottom } = clicked.row.getBoundingClientRect();
+  // an element around the closed editor stays where it is, but becomes shorter
+  const distance = !isClicked && clicked.row.contains(row) ? bottom - clicked.bottom : top - clicked.top;
+  // The second click would close the dialog that the first one has opened. An empty date would become the present day.
+  const isDialogOpen = isClicked && row.querySelector('.tavrin-ui-dialog-toggle--open') !== null;
+  if (!distance && !isDialogOpen) return;
+  const intended = document.elementFromPoint(event.clientX, event.clientY + distance);
+  if (!isDialogOpen && (isClicked ? intended === target : toRow(intended) === row)) return;
+  ignore(event);
+  // the usual result of a double click on a number
+  clicked.row.querySelector<HTMLInputElement>('.tavrin-control-number input')?.select();
+}
+
+for (const type of ['mousedown', 'click'] as const) document.body.addEventListener(type, stopMisdirectedClick, true);
+
+/**
  * Turns clicks and keys in the entry details into the modes of the value controls. Only one control is edited at a time. Leaving it
  * or pressing Enter saves the value, and Escape discards it.
  */
@@ -182,40 +230,6 @@ lazyModule('tavrin.dialogs').directive(
           return inDetails.some((node) => node.matches(selector));
         }
 
-        /** The row that was clicked last, and its position before the click. In the blank between rows, this is the element around them. */
-        let clicked: { row: Element; top: number; bottom: number } | undefined;
-
-        /**
-         * The first click of a double click may close an editor further up. Then the rows move up, and the second click hits another one,
-         * or something that the first click has opened, such as the list of persons. There it must do nothing.
-         */
-        function stopMisdirectedClick(event: MouseEvent) {
-          // a click on the title or a checklist item replaces its element by an editor
-          const toRow = (hit: Element | null) =>
-            hit?.closest('.tavrin-control') ?? hit?.closest('[tavrin-inline-edit]')?.parentElement ?? hit;
-          const target = event.target as Element;
-          const row = toRow(target)!;
-          if (event.detail < 2) {
-            const { top, bottom } = row.getBoundingClientRect();
-            if (event.type === 'mousedown') clicked = element[0].contains(row) ? { row, top, bottom } : undefined;
-            return;
-          }
-          if (!clicked?.row.isConnected) return;
-          const isClicked = row === clicked.row;
-          const { top, bottom } = clicked.row.getBoundingClientRect();
-          // an element around the closed editor stays where it is, but becomes shorter
-          const distance = !isClicked && clicked.row.contains(row) ? bottom - clicked.bottom : top - clicked.top;
-          // The second click would close the dialog that the first one has opened. An empty date would become the present day.
-          const isDialogOpen = isClicked && row.querySelector('.tavrin-ui-dialog-toggle--open') !== null;
-          if (!distance && !isDialogOpen) return;
-          const intended = document.elementFromPoint(event.clientX, event.clientY + distance);
-          if (!isDialogOpen && (isClicked ? intended === target : toRow(intended) === row)) return;
-          event.preventDefault();
-          event.stopPropagation();
-          // the usual result of a double click on a number
-          clicked.row.querySelector<HTMLInputElement>('.tavrin-control-number input')?.select();
-        }
-
         function onClick(event: JQuery.TriggeredEvent) {
           if (isReleaseOfGesture(event, TavrinGlobalEventService)) {
             event.preventDefault();
@@ -262,7 +276,6 @@ lazyModule('tavrin.dialogs').directive(
             if (controls.selectedControl?.[0] === selected && !selected.contains(document.activeElement)) inDigest(scope, leaveControl);
           });
         }
-        for (const type of ['mousedown', 'click'] as const) body[0].addEventListener(type, stopMisdirectedClick, true);
         body.on(name('click'), onClick);
         /** Whether the mouse was pressed on an entry beside the details, and has not moved yet. */
         let isOnEntry = false;
@@ -318,7 +331,6 @@ lazyModule('tavrin.dialogs').directive(
         onScopeEnd(scope, () => {
           hasEnded = true;
           leaveControl();
-          for (const type of ['mousedown', 'click'] as const) body[0].removeEventListener(type, stopMisdirectedClick, true);
           body.off(name());
           page.off(name());
           element.off(name());
