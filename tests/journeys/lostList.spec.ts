@@ -4,7 +4,7 @@ import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { addLine, details, field, followRefusal, lostTexts, openAs, signIn, titles } from '../fixtures/screens';
-import { ask, meet, signUp } from '../fixtures/service';
+import { ask, disturb, meet, signUp } from '../fixtures/service';
 
 test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
@@ -83,13 +83,15 @@ test('the address of an archived list tells who can restore it', async ({ page, 
   const shed = await makeList(ada, { name: 'Shed' });
   await shareList(ada, shed, ben, 'readOnlyListUser');
   await ask(ada, 'DELETE', `lists/${shed.id}`, {});
-  await openAs(page, ben, shed.path);
-  await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner can restore it.');
   const { workspaceId } = await makeList(ben, { name: 'Loft' });
   const loft = await makeList(ben, { name: 'Boxes', workspaceId });
   await ask(ben, 'DELETE', `workspaces/${workspaceId}`, {});
-  await page.goto(loft.path);
+  // a new device receives the rights of the user after the sign-in
+  await disturb(service, [{ request: 'users/me/sync-accesses', kind: 'late', delay: 1000 }]);
+  await openAs(page, ben, loft.path);
   await expect(page.getByRole('alertdialog', { name: '“Boxes” is archived' })).toContainText('The whole workspace is archived. Restore it');
+  await page.goto(shed.path);
+  await expect(page.getByRole('alertdialog', { name: '“Shed” is archived' })).toContainText('Its owner can restore it.');
 });
 
 test('undocked details of an entry, a menu, a date and the search for a new member close when their list is lost', async ({

@@ -7,7 +7,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { lostText, openAs } from '../fixtures/screens';
-import { ask, mailedLink, makeOperator, meet, password, signUp, type TestService } from '../fixtures/service';
+import { ask, disturb, mailedLink, makeOperator, meet, password, signUp, type TestService } from '../fixtures/service';
 
 const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
 const press = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last().click();
@@ -402,4 +402,13 @@ test('a user whose organization requires single sign-on signs in through its pro
   await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByRole('navigation', { name: 'Main navigation' })).toBeVisible();
+});
+
+test('a link to the settings opens them on a new device, although the rights of the user arrive after the sign-in', async ({
+  page,
+  service,
+}) => {
+  await disturb(service, [{ request: 'users/me/sync-accesses', kind: 'late', delay: 1000 }]);
+  await openAs(page, await signUp(service), '/organization');
+  await expect(row(page, 'Audit log')).toBeVisible();
 });

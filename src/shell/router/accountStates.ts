@@ -7,7 +7,7 @@ import { describeError } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
 import { getOwnPath } from './ownPath';
-import { resolvePartials, titled } from './routerService';
+import { resolvePartials, titled, whenRightsAreKnown } from './routerService';
 import { dialogPage, lazyLoad, makeDialog, screen } from './screens';
 import { acceptInvitation, declareSignInStates } from './signInStates';
 import { verifyEmailState } from './verifyEmailState';
@@ -157,7 +157,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('myOrganizationRedirect', {
       url: '/organization',
       views: {},
-      resolve: resolvePartials.forbidIfGuest,
+      resolve: { ...resolvePartials.forbidIfGuest, rights: inject(['AuthenticationService'], whenRightsAreKnown) },
       onEnter: overHome(($injector) => $injector.get('TavrinOrganizationService').openPrimaryOrganizationSettingsDialog()),
     })
 

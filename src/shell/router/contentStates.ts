@@ -5,7 +5,7 @@ import { makeEntrySubState } from './entrySubState';
 import { formViewState } from './formViewState';
 import { listResolves } from './listResolves';
 import { getDockSettingsFromUrl, splitNames } from './publicPage';
-import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials } from './routerService';
+import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials, whenRightsAreKnown } from './routerService';
 import { getScreenTemplate, lazyLoad, screen } from './screens';
 
 /** The screen handles changes of these parameters itself. */
@@ -69,9 +69,10 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
           (_isAvailable, WorkspacesAndListsLiveCache, { workspaceId }) => WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }),
         ),
         checkAvailability: inject(
-          ['$translate', 'TavrinErrorCodes', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'initialList'],
-          async ($translate, TavrinErrorCodes, TavrinStore, WorkspacesAndListsLiveCache, initialList) => {
+          ['$translate', 'AuthenticationService', 'TavrinErrorCodes', 'TavrinStore', 'WorkspacesAndListsLiveCache', 'initialList'],
+          async ($translate, AuthenticationService, TavrinErrorCodes, TavrinStore, WorkspacesAndListsLiveCache, initialList) => {
             if (initialList.deprecated_at) {
+              await whenRightsAreKnown(AuthenticationService);
               const { id: listId, name, workspaceId } = initialList;
               const user = TavrinStore.currentUser();
               // guests of the list cannot open the workspace

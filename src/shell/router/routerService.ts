@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { ViewType } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
-import type { RouterServiceProvider } from '../contracts';
+import type { AuthenticationService, RouterServiceProvider } from '../contracts';
 import { makeEntrySubState } from './entrySubState';
 import { getOrLoadTemplate } from './screens';
 
@@ -54,6 +54,15 @@ export const resolvePartials = {
     }),
   },
 };
+
+/** A new device receives the rights of the user only after the sign-in. Visitors never get any. */
+export async function whenRightsAreKnown({ requestCurrentUser, whenInitialUserResourceSyncDone }: AuthenticationService): Promise<void> {
+  try {
+    if (await requestCurrentUser()) await whenInitialUserResourceSyncDone;
+  } catch {
+    // without a connection, the stored rights apply
+  }
+}
 
 /** For states that only show a dialog: the default page title, and the text with this id in the navigation bar. */
 export const titled = (textId: TextId) => ({
