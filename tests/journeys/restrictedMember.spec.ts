@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { addLine, details, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
@@ -166,4 +166,51 @@ test('a restricted member is told that new and changed entries are hidden', asyn
   await page.keyboard.press('Enter');
   await expect(toast).toContainText('“Private house” was saved, but your access to this list no longer shows it.');
   await expect(titles(page)).toHaveText(['Open day']);
+});
+
+test('what a restricted member types does not go on in another entry when theirs leaves the entries that they see', async ({
+  page,
+  service,
+}) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  const tree = await makeField(ada, list, 'Steps', 'Subentries', { childListUUID });
+  await makeField(ada, list, 'When', 'Date');
+  await makeField(ada, list, 'After', 'Dependencies', { childListUUID });
+  const hours = await makeField(ada, list, 'Hours', 'Number');
+  const entryRestrictions = { filter: { AND: { TERMS: [{ elementId: hours.id, modus: 'greater_or_equal', numberFrom: 1 }] } } };
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, { userUUID: await meet(ada, zoe), roleId: 'listUser', entryRestrictions });
+  for (const title of ['Dig', 'Plant', 'Water'])
+    await makeEntry(zoe, list, title, { [`${hours.uuid}_number`]: 8, [`${tree.uuid}_connected`]: true });
+  const stored = async () => {
+    const entries = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    return entries.map((entry: Record<string, unknown>) => `${entry[list.titleKey] ?? ''} ${entry[`${hours.uuid}_number`] ?? ''}`);
+  };
+  const row = (title: string) => page.getByRole('row').filter({ hasText: title });
+
+  await openAs(page, zoe, await makeView(ada, list, viewTypes.TABLE, 'Table'));
+  await page.getByRole('gridcell', { name: 'Water' }).click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowDown');
+  // the new row is stored with the first letter
+  await page.keyboard.type('P');
+  await expect(page.locator('.tavrin-ui-toasts-container')).toContainText('was added, but your access to this list does not show it');
+  await page.keyboard.type('rune\n');
+  await page.getByRole('gridcell', { name: 'Plant' }).click();
+  await page.keyboard.type(' roses\n');
+  await expect.poll(stored).toEqual(['Dig 8', 'Plant roses 8', 'Water 8', ' ']);
+
+  await page.goto(await makeView(ada, list, viewTypes.GANTT, 'Timeline'));
+  await page.getByTitle('Visible columns').click();
+  await page.getByRole('switch', { name: 'Hours' }).click();
+  await page.keyboard.press('Escape');
+  await row('Dig').getByText('8').click();
+  await page.keyboard.type('0');
+  await page.keyboard.press('Shift+Tab');
+  await expect(row('Dig')).toHaveCount(0);
+  await page.keyboard.type('Rake\n');
+  await row('Water').getByText('8').click();
+  await page.keyboard.type('5\n');
+  await expect.poll(stored).toEqual(['Dig 0', 'Plant roses 8', 'Water 5', ' ']);
 });

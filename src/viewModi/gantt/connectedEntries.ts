@@ -78,7 +78,8 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     const isConnected = (entry: ListEntry) => !entry.deprecated_at && getEntryValue(entry, subentriesElement$.getValue(), 'connected');
     const [present, gone] = partition(arrived, isConnected);
     table.put(present);
-    removals.note([...gone, ...(removed ?? [])]);
+    removals.noteChanged(gone);
+    removals.noteGone(removed ?? []);
     for (const { uuid } of [...gone, ...(removed ?? []), ...(deleted ?? [])]) table.remove(uuid);
     return [...arrived, ...(removed ?? []), ...(deleted ?? [])].map(({ uuid }) => uuid);
   }

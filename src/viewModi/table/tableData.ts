@@ -206,7 +206,6 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   }
 
   function remove(entries: readonly ListEntry[]) {
-    removals.note(entries);
     const removed = rows.remove(entries);
     if (removed.length === 0) return;
     grid?.removeRows(removed);
@@ -232,6 +231,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     const [passing, failing] = partition(listEntries, (entry) => matching.has(entry) || entry === staying);
     const userId = $injector.get('AuthenticationService').getCurrentUserId();
     const ownRows = failing.filter(({ uuid, updated_by }) => updated_by === userId && rows.findRowIndex(uuid) !== -1);
+    removals.noteChanged(failing);
     remove(failing);
     if (ownRows.length > 0) {
       $injector.get('CollectionServiceFilteredEntries').changedListEntriesDontMatchFilter({ listEntries: ownRows, list });
@@ -255,6 +255,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
 
   function onEntriesRemoved(entries: readonly ListEntry[]) {
     const lostTexts = grid?.dropChangesOf(entries) ?? [];
+    removals.noteGone(entries);
     remove(entries);
     if (lostTexts.length > 0) showLostText(lostTexts.join('\n'));
   }
