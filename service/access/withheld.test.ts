@@ -330,6 +330,27 @@ describe('forbidden requests', () => {
   });
 });
 
+it('who sees only entries that are assigned to them is assigned to those that they add, unless these are visible or somebody else is chosen', async () => {
+  const list = await makeList(ada, [
+    { name: 'Who', elementcategory: 14 },
+    { name: 'Hours', elementcategory: 2 },
+  ]);
+  const { Who: who, Hours: hours } = list.byName;
+  const isOwn = { elementId: who.id, modus: 'contains_current_user' as const };
+  const isLong = { elementId: hours.id, modus: 'greater_or_equal' as const, numberFrom: 8 };
+  // the field itself may be hidden
+  const elementRestrictions = { mode: 'DENY_LIST' as const, elementIds: [who.id] };
+  const add = async (user: TestUser, terms: object, values: object) => {
+    give({ listId: list.id, userId: user.id, entryRestrictions: { filter: terms }, ...(user === eve && { elementRestrictions }) });
+    const { uuid: name } = await ask(user, 'POST', `${list.path}/entries`, { uuid: uuid(), ...values });
+    return (await list.all()).find((entry) => entry.uuid === name)[`${who.uuid}_persons`];
+  };
+  expect(await add(eve, { AND: { TERMS: [isOwn, isLong] } }, {})).toEqual([eve.id]);
+  const either = { OR: { TERMS: [isOwn, isLong] } };
+  expect(await add(stranger, either, { [`${hours.uuid}_number`]: 9 })).toEqual([]);
+  expect((await ask(stranger, 'POST', `${list.path}/entries`, { uuid: uuid(), [`${who.uuid}_persons`]: [ada.id] })).isWithheld).toBe(true);
+});
+
 it('a restricted member of the workspace cannot leave the list to see everything, but can be removed by others', async () => {
   const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
   await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: 1 });

@@ -1,5 +1,6 @@
-import { isEqual, mapValues, pickBy } from 'lodash-es';
-import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
+import { isEmpty, isEqual, mapValues, pickBy } from 'lodash-es';
+import { filterTermModi } from '../../src/shared/constants/filters';
+import { CODES, type FilterTerm, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
@@ -7,6 +8,7 @@ import { findPlaceBetween, planMove, type WantedPlace } from '../../src/shared/u
 import { putParentsFirst } from '../../src/shared/utils/entries/subentries';
 import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
 import { isTaskDone, type TaskData } from '../../src/shared/utils/entries/tasks';
+import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { type Grant, grantOf } from '../access/rights';
 import { type Change, type EntryVersions, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
@@ -19,7 +21,7 @@ import { toCorrection } from '../lists/forms';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
-import { isWithheld, toEntry, visibleOf } from './responses';
+import { isWithheld, matchingEntries, toEntry, visibleOf } from './responses';
 import { demandTaken } from './sentValues';
 import {
   deleteEntry,
@@ -132,6 +134,27 @@ export const isFile = (key: string): boolean => key.endsWith('_files');
 /** For copies within a list: they also refer to entries that the caller cannot see. */
 export const isFileOrLink = (key: string): boolean => isFile(key) || key.endsWith('_references');
 
+/**
+ * Returns the assignments without which a new entry would vanish at once, because its author sees only what is assigned to them. If they have
+ * chosen somebody else, that stays.
+ */
+function ownAssignments(list: List, { entryRestrictions }: Grant, entry: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  const filter = entryRestrictions?.filter;
+  const { user } = caller();
+  if (!filter || !user) return {};
+  const isAboutUser = ({ modus, filterPersons, negated }: FilterTerm) =>
+    !negated && (modus === filterTermModi.CONTAINS_CURRENT_USER || filterPersons?.includes(user.id));
+  const ids = new Set(getAllFilterTerms(filter).flatMap((term) => (isAboutUser(term) ? term.elementId : [])));
+  const assigned: Record<string, unknown> = {};
+  for (const element of elementsOf(list.id).filter(isOfCategory('Persons'))) {
+    const key = entryValueKey(element, 'persons');
+    if (!ids.has(element.id) || !isEmpty(entry[key])) continue;
+    // another term may show it already
+    if (matchingEntries(list, [{ ...entry, ...assigned } as StoredEntry], filter).length === 0) assigned[key] = [user.id];
+  }
+  return assigned;
+}
+
 /** Stores a new entry. The caller has to mirror references and to arrange the trees, once for all new entries. */
 function storeEntry(
   list: List,
@@ -144,7 +167,7 @@ function storeEntry(
   const values = checkValues(list, grant, given, keeps && pickBy(given, (_value, key) => keeps(key)));
   const withDefaults = elementsOf(list.id).filter(({ id }) => !copiedIds?.has(id));
   const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...withDefaults.map(defaultsOf)));
-  const entry = insertEntry({
+  const made = {
     ...defaults,
     ...values,
     ...(given.uuid ? { uuid: given.uuid } : {}),
@@ -159,7 +182,8 @@ function storeEntry(
     comment_count: 0,
     occurrence: null,
     ...columns,
-  });
+  };
+  const entry = insertEntry({ ...made, ...ownAssignments(list, grant, made) });
   if (isSent) demandTaken({ list, grant, given, read: () => toEntry(entry) }, values);
   if (!copiedIds) adjustDependencies(entry);
   return entry;
