@@ -258,6 +258,17 @@ test('a drag is cancelled and undone by keys while a cell is being edited, and t
   await page.keyboard.type('6\n');
   await expect(row('Return').locator('.tavrin-gantt-view__column').last()).toHaveText(/^6/);
   await expect(row('Paint').locator('.tavrin-gantt-view__column').last()).toHaveText(/^8/);
+
+  // sorted by hours, the entry in the last row moves up with Enter, and the cursor with it
+  const shown = page.locator('.tavrin-gantt-view__title');
+  await page.locator('.tavrin-gantt-view__column-headers').getByText('Hours').click();
+  await expect(shown.last()).toHaveText(/Build/);
+  await row('Build').locator('.tavrin-gantt-view__column').last().click();
+  await page.keyboard.type('1\n');
+  await expect(shown.first()).toHaveText(/Build/);
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.type('2\n');
+  await expect(row('Build').locator('.tavrin-gantt-view__column').last()).toHaveText(/^2/);
 });
 
 test('beside the details, a bar rests on the last days that are shown, a text does not go on in a cell, and a number is saved', async ({

@@ -46,17 +46,18 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
-  /** The row of the selected entry. If somebody else archives the entry, the next arrow key continues from there. */
-  let place = { row: 0, isLeft: false };
+  /** The row of the selected entry, or of the one that was `left`. The next arrow key continues from there. */
+  let place = 0;
+  /** The entry that somebody else has archived, or the one in the last row after Enter. That one can still move to another row. */
+  let left: Uuid | undefined;
   /** The column of the selected cell. Escape clears the selection, and the next arrow key continues in this column. */
   let column: Uuid | undefined;
   function notePlace() {
     column = getSelectedFields().at(-1) ?? column;
     const selected = getSelectedRows().at(-1);
-    const row = rows.getRowIndex(selected);
-    if (row > 0) place = { row, isLeft: false };
-    else if (selected) place.isLeft = true;
-    else if (!place.isLeft) place.row = 0;
+    const row = rows.getRowIndex(selected ?? left);
+    if (selected) left = row > 0 ? undefined : selected;
+    if (row > 0 || !left) place = row;
   }
   notePlace();
   onScopeEnd(scope, selection.onChange(notePlace), rows.rows$.onChange(notePlace));
@@ -183,9 +184,9 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       const isAtEnd = y !== 0 && row > 0 && rows.getRows(row + y, row + y).length === 0;
       if (!isAtEnd) return void move({ directionX: x || undefined, directionY: y || undefined });
       // what is typed next must not replace the value
+      left = getSelectedRows().at(-1);
       selection.resetSelection(ofList);
       selection.resetElementSelection(ofList);
-      place = { row, isLeft: true };
     });
   }
 
@@ -205,8 +206,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
       const steps = countSteps(total);
       const anchor = rows.getRowIndex(getSelectedRows().at(-1));
       // If the row at the place is gone, the next one has moved up into it. After Enter in the last row, it is still there.
-      const first = anchor === 0 && direction >= 0 ? Math.min(place.row, total) : (anchor || place.row) - steps;
-      const withinReach = rows.getRows(first, (anchor || place.row) + steps).map(({ key }) => key);
+      const first = anchor === 0 && direction >= 0 ? Math.min(place, total) : (anchor || place) - steps;
+      const withinReach = rows.getRows(first, (anchor || place) + steps).map(({ key }) => key);
       return moveSelection(withinReach, getSelectedRows(), direction * steps, extend);
     }
     const listElementUuids = directionX === undefined ? undefined : moveField(directionX);
