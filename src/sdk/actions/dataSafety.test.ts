@@ -490,6 +490,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
+  async 'a text written offline in a field that somebody else has archived is reported'({ tab, fern, list, byBen }) {
+    const fields = await byBen('POST', 'elements', [{ name: 'Care', elementcategory: 1 }]);
+    const care = fields.find(({ name }: any) => name === 'Care').uuid;
+    await tab.synchronize();
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST_ENTRY', fern.uuid, { [list.title]: 'Tall fern', [`${care}_text`]: 'Water it' });
+    await byBen('DELETE', `elements/${care}`);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    const warning = { type: 'PLACE_OF_TEXT_WAS_DELETED', displayString: 'Tall fern', text: 'Water it' };
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([warning]);
+  },
+
   async 'undoing a join restores the first text, although somebody else has deleted the second block for good'({
     tab,
     fern,

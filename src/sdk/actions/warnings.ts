@@ -1,4 +1,4 @@
-import { difference } from 'lodash-es';
+import { difference, omit } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { List, ListEntry, Uuid } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
@@ -41,6 +41,15 @@ export function warnOfArchivedPlace(userId: number | undefined, entry: ListEntry
   if (entry.changedIn)
     return { type: 'TEXT_WAS_SAVED_WHERE_MOVED', displayString: shorten(entry.displayString, 100), moved: entry.changedIn };
   return { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: entry.uuid, displayString: shorten(entry.displayString, 100), text };
+}
+
+/**
+ * Somebody else has archived, converted or deleted a field since the user has typed into it, so the entry does not show the text. The server
+ * leaves such fields out of its responses.
+ */
+export function warnOfMissingField(entry: ListEntry | null | undefined, values: object): WorkerError | null {
+  const text = entry ? textsIn(omit(values, Object.keys(entry))).join('\n') : '';
+  return text ? { type: 'PLACE_OF_TEXT_WAS_DELETED', displayString: shorten(entry?.displayString, 100), text } : null;
 }
 
 /**

@@ -13,7 +13,7 @@ import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { findRecord } from '../responses';
-import { newTextsIn, warnOfArchivedPlace, warnOfDeletedPlace } from '../warnings';
+import { newTextsIn, warnOfArchivedPlace, warnOfDeletedPlace, warnOfMissingField } from '../warnings';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -262,8 +262,11 @@ export default (tools: FamilyTools) => {
       },
       getOverwritingValues: (_data, _identifiers, payload, formerValues = {}) =>
         pickBy(payload, (_value, key) => splitValueKey(key) && !(key in formerValues)),
-      getWarning: (data, identifiers, payload, response) =>
-        warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, identifiers), textsIn(payload).join('\n')),
+      getWarning(data, identifiers, payload, response) {
+        const entry = findRecord<ListEntry>(response, identifiers);
+        const text = textsIn(payload).join('\n');
+        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, entry, text) ?? warnOfMissingField(entry, payload);
+      },
       getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfDeletedPlace(error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
