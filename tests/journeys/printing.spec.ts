@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { chromiumArguments, ensureChromium } from '../../scripts/chromium.mjs';
 import { CODES } from '../../src/shared/records';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
@@ -9,6 +10,9 @@ import { makeNotebook } from '../fixtures/notebook';
 import { makeProjects } from '../fixtures/projects';
 import { field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
+
+// shows scroll bars, as most desktops do: they take room on the screen, but not on paper
+test.use({ launchOptions: { executablePath: ensureChromium(), args: chromiumArguments, ignoreDefaultArgs: ['--hide-scrollbars'] } });
 
 /**
  * Prints the page. Returns the number of sheets, entries and labels, whether "…" shows that rows follow, and the right edges of the
@@ -51,6 +55,7 @@ test('what is on the screen is printed in its full width, again and again, and w
   const views: [type: number, settings: object, last: string][] = [
     [CODES.viewTypes.CALENDAR, { view: 'month' }, '.tavrin-calendar-month__week-day-names > :last-child'],
     [CODES.viewTypes.TABLE, {}, '[role="columnheader"]:has-text("Owner")'],
+    [CODES.viewTypes.CALENDAR, { view: 'day' }, '.tavrin-calendar-day-header--today'],
   ];
   await signIn(page, ada);
   for (const [type, settings, last] of views) {
