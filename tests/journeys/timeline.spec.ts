@@ -300,6 +300,16 @@ test('beside the details, a bar rests on the last days that are shown, a text do
   await page.keyboard.press('ControlOrMeta+z');
   await start(build).toBe(inDays(-1));
   await expect(field(page, 'Hours')).toContainText('12');
+
+  // so it is by a drag in an empty place, but not while the user makes room for the details
+  await field(page, 'Hours').locator('.tavrin-control').click();
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.type('34');
+  await drag(page, page.locator('.tavrin-draggable-edge:visible').last(), -20);
+  await expect(field(page, 'Hours').getByRole('textbox')).toBeVisible();
+  await drag(page, page.locator('.tavrin-gantt-view__scroller'), 20, 200);
+  await expect(field(page, 'Hours').getByRole('textbox')).toHaveCount(0);
+  await expect(field(page, 'Hours')).toContainText('34');
 });
 
 test('the workload includes entries below collapsed ones, and the sums no unconnected entry', async ({ page, service }) => {

@@ -22,8 +22,11 @@ type Control = ValueControlScope & {
 /** Checkboxes of fields and checklist items, and that of the entry itself. A click beside the box of a field ticks it as well. */
 const ticks = '.tavrin-checkboxes, .tavrin-control-checkbox';
 
-/** Entries as cards, rows, bars or nodes, with the edges that change their dates. */
-const entries = '[list-entry-uuid], .tavrin-calendar-event';
+/** Scroll bars, and the edges of panels and columns. The browser reports no movement on its own scroll bars. */
+const frame = [
+  '.virtual-scroller-scrollbar-rail-x, .virtual-scroller-scrollbar-rail-y, .tavrin-custom-scrollbar',
+  '.tavrin-draggable-edge, .tavrin-gantt-view__resize-fixed-column-handle',
+].join();
 
 const isOnIos = () => detectBrowser().system === 'iOS';
 
@@ -277,14 +280,14 @@ lazyModule('tavrin.dialogs').directive(
           });
         }
         body.on(name('click'), onClick);
-        /** Whether the mouse was pressed on an entry beside the details, and has not moved yet. */
-        let isOnEntry = false;
+        /** Whether the mouse was pressed beside the details, and has not moved yet. */
+        let isBeside = false;
         body.on(name('mousedown'), ({ target }: JQuery.TriggeredEvent) => {
-          isOnEntry = target.closest(entries) !== null && !element[0].contains(target);
+          isBeside = !target.closest('.tavrin-ui-dialog-window')?.contains(element[0]) && !target.closest(frame);
         });
         page.on(name('mousemove'), () => {
-          if (!isOnEntry || !TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
-          isOnEntry = false;
+          if (!isBeside || !TavrinGlobalEventService.didCursorMoveDuringLastClick()) return;
+          isBeside = false;
           // A drag ends without a click. The value is saved first, so that an undo takes back the drag. Texts and labels stay open.
           const control = scopeOf(controls.selectedControl);
           if (control && !control.saveSoFar) inDigest(scope, leaveControl);
