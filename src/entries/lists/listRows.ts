@@ -1,13 +1,11 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { onScopeEnd } from '../../binding/scopeEnd';
+import { reactionTime } from '../../binding/utils/reactionTime';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { EntryRow } from './rows';
-
-/** Nobody reacts to a moved row in less than this time in milliseconds. */
-const reactionTime = 400;
 
 const cardMarkup = `<tavrin-badge
   list="listsById$.getValue()[row$.getValue().listEntry.listId]"

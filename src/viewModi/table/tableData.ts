@@ -4,9 +4,10 @@ import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
+import { reactionTime } from '../../binding/utils/reactionTime';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations, Uuid } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
@@ -203,6 +204,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (added.length > 0) grid?.addRows(added);
     else grid?.refresh();
     publishRows();
+    return added;
   }
 
   function remove(entries: readonly ListEntry[]) {
@@ -211,6 +213,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     grid?.removeRows(removed);
     publishRows();
   }
+
+  /** The rows of others that have just pushed "Add an entry" down. */
+  const inPlaceOfAddEntry = new Set<Uuid>();
 
   function showWritten(entries: readonly ListEntry[]) {
     const listEntries = entries.filter(({ deprecated_at }) => !deprecated_at);
@@ -237,7 +242,11 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       $injector.get('CollectionServiceFilteredEntries').changedListEntriesDontMatchFilter({ listEntries: ownRows, list });
     }
     if (passing.length === 0) return;
-    put(passing);
+    const first = rows.getAt(put(passing)[0]);
+    if (first && first.updated_by !== userId) {
+      inPlaceOfAddEntry.add(first.uuid);
+      setTimeout(() => inPlaceOfAddEntry.delete(first.uuid), reactionTime);
+    }
     const sort = sort$.getValue();
     const appendsInOrder = !sort || (categoryNameOf(sort.listElement) === 'Created_at' && sort.direction === 'asc');
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
@@ -308,6 +317,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     aggregations$: aggregations$.readOnly(),
     sortOrderIsInconsistent$: sortOrderIsInconsistent$.readOnly(),
     isRemovedByUser: removals.isRemovedByUser,
+    isInPlaceOfAddEntry: (uuid: Uuid) => inPlaceOfAddEntry.has(uuid),
     /** Shows a new entry, which is not created yet, as the last row. */
     append: (entry: ListEntry) => put([entry]),
     /** Called after the user has sorted the rows. */

@@ -352,6 +352,35 @@ test('a new row that a colleague archives, or that the filter hides, leaves the 
     .toEqual(['Anvil', 'Cups', 'Drills', 'Files', 'Nails 7 long']);
 });
 
+test('a click on "Add an entry" still adds one if somebody else\'s new row has just taken its place, but an own new row is edited', async () => {
+  const bob = await signUp(app.server, 'Bob');
+  const list = await makeList(app.user, { titles: ['Nails'] });
+  await shareList(app.user, list, bob);
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  await expect.element(page.getByRole('gridcell', { name: 'Nails' })).toBeVisible();
+  const canvas = document.querySelector('.tavrin-table-view-canvas')!;
+  /** Presses the mouse in the place of "Add an entry" as soon as another row is there, and releases it later. */
+  async function clickWhenMoved() {
+    const { x, y } = canvas.lastElementChild!.getBoundingClientRect();
+    const pressed = await new Promise<Element>((resolve) => {
+      const observer = new MutationObserver(() => {
+        const target = document.elementFromPoint(x + 20, y + 10)!;
+        if (!target.closest('[list-entry-uuid]')) return;
+        observer.disconnect();
+        target.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+        resolve(target);
+      });
+      observer.observe(canvas, { childList: true, subtree: true });
+    });
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    pressed.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+  }
+  await Promise.all([clickWhenMoved(), makeEntry(bob, list, 'Bolts')]);
+  await expect.element(page.getByRole('gridcell', { name: 'Entry', exact: true, selected: true })).toBeVisible();
+  await Promise.all([clickWhenMoved(), makeEntry(app.user, list, 'Screws')]);
+  await expect.element(page.getByRole('gridcell', { name: 'Screws', exact: true, selected: true })).toBeVisible();
+});
+
 test('a new row is filled in further after a reload has sorted it out of the loaded rows', async () => {
   const list = await makeList(app.user, { titles: ['Anvil', ...Array.from({ length: 250 }, (_, index) => `Row ${index}`)] });
   const hours = await makeField(app.user, list, 'Hours', 'Number');
