@@ -610,6 +610,17 @@ for (const grid of ['table', 'timeline'] as const)
     await play(page, '10{Enter}20{Enter}30{Enter}1:30{Enter}', 60);
     const unsaved = page.getByTitle('Not saved');
     await expect(unsaved).toHaveText('1:30');
+    await unsaved.click();
+    await page.keyboard.press('Escape');
+    await expect(unsaved).toHaveCount(0);
+    await page.keyboard.press('Control+z');
+    await expect(unsaved).toHaveText('1:30');
+    await play(page, '40{Enter}', 60);
+    await expectHours([10, 20, 30, 40]);
+    await page.keyboard.press('Control+z');
+    await expectHours([10, 20, 30, null]);
+    await page.keyboard.press('Control+z');
+    await expect(unsaved).toHaveText('1:30');
     await page.keyboard.press('Control+z');
     await expect(unsaved).toHaveCount(0);
     await expectHours([10, 20, 30, null]);

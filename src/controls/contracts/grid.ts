@@ -54,9 +54,9 @@ export interface CellTexts {
   /** Whether all of that text is still being looked up, and not marked as unsaved. */
   isPending(cell: CellPlace): boolean;
   /** Keeps a text without reading it, for an editor that is opened with it. */
-  keepUnsaved(cell: CellPlace, text: string): void;
+  keepUnsaved(cell: CellTarget, text: string): void;
   /** Names that are still being looked up stay. */
-  forgetUnsaved(cell: CellPlace): void;
+  forgetUnsaved(cell: CellTarget): void;
   /** Returns the name that `write` would take for this text, or several, as soon as it is known. Undefined if there is none, or a newer call. */
   complete(cell: CellPlace, text: string): PromiseLike<string | undefined>;
   /** Adds a name to those that the entry has by now, or replaces the former one in a field for one. */

@@ -54,11 +54,7 @@ lazyModule('tavrin.controls.grid').factory(
         if (isKept) TextDrafts.remove(placeOf(place));
         return isKept;
       }
-      function forgetUnsaved(place: Place) {
-        const isKept = forget(place);
-        if (isKept) reportChange(place);
-        return isKept;
-      }
+      const forgetUnsaved = (place: Place) => void (forget(place) && reportChange(place));
 
       function getUnsaved(place: Place) {
         const draft = unsaved.size > 0 ? unsaved.get(nameOf(placeOf(place))) : undefined;
@@ -85,22 +81,26 @@ lazyModule('tavrin.controls.grid').factory(
           [...unsaved.keys()].flatMap((name) => (name.endsWith(`/${partOf(listElement)}`) ? name.slice(0, name.indexOf('/')) : [])),
       });
 
-      /** Keeps a text that is no value, or not yet. Undo removes it in its turn, and does not revert an earlier change instead. */
-      function keepUntilUndone(target: CellTarget, text: string) {
-        if (names.isNamed(target)) names.write(target, text);
-        else keepUnsaved(target, text);
-        const { list, listEntry, listElement } = target;
-        let removed = '';
+      /** Changes the text that is no value, or not yet. Undo reverts this in its turn, and not an earlier change instead. */
+      function changeUnsaved({ list, listEntry, listElement }: CellTarget, change: () => void) {
+        const place = { listEntry, listElement };
+        const former = getUnsaved(place);
+        // names that are still being looked up will be values
+        let other = names.isPending(place) ? undefined : former;
+        change();
+        if (getUnsaved(place) === former) return;
+        function swap() {
+          const present = getUnsaved(place);
+          if (present === other) return false;
+          forgetUnsaved(place);
+          // Names are not looked up again. Those that were found would be saved by a new change, which ends the redo.
+          if (other) keepUnsaved(place, other);
+          other = present;
+          return true;
+        }
         TavrinStore.addUndo(
           { action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: listEntry.uuid }, keys: [partOf(listElement)] },
-          {
-            undo() {
-              removed = getUnsaved({ listEntry, listElement }) ?? '';
-              return forgetUnsaved({ listEntry, listElement });
-            },
-            // Names are not looked up again. Those that were found would be saved by a new change, which ends the redo.
-            redo: () => keepUnsaved({ listEntry, listElement }, removed),
-          },
+          { undo: swap, redo: swap },
         );
       }
 
@@ -126,14 +126,15 @@ lazyModule('tavrin.controls.grid').factory(
       function write(target: CellTarget, written: string | Values, read = fromTypedText) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
-        if (typeof written === 'string' && names.isNamed(target)) return void (written.trim() && keepUntilUndone(target, written));
+        if (typeof written === 'string' && names.isNamed(target))
+          return void (written.trim() && changeUnsaved(target, () => names.write(target, written)));
         const values = read(written, toCell(target), getFormats());
         if (!values) {
           // an input of one line would join the lines
-          if (isWritten(categoryName)) keepUntilUndone(target, String(written).replace(/\s*\n\s*/g, '; '));
+          if (isWritten(categoryName)) changeUnsaved(target, () => keepUnsaved(target, String(written).replace(/\s*\n\s*/g, '; ')));
           return undefined;
         }
-        forgetUnsaved(target);
+        changeUnsaved(target, () => forgetUnsaved(target));
         if (categoryName === 'Files') {
           const fileIds = difference(getEntryValue(values, listElement, 'files'), getEntryValue(listEntry, listElement, 'files') ?? []);
           return fileIds.length > 0 ? copyFiles(target, fileIds) : undefined;
@@ -154,12 +155,13 @@ lazyModule('tavrin.controls.grid').factory(
             save(target, toEntryValues(listElement, { checked: !getEntryValue(listEntry, listElement, 'checked') }));
         },
         getUnsaved,
-        keepUnsaved,
-        forgetUnsaved: (place) => (names.isNamed(place) ? names.forgetMissing(place) : forgetUnsaved(place)),
+        keepUnsaved: (target, text) => changeUnsaved(target, () => keepUnsaved(target, text)),
+        forgetUnsaved: (target) =>
+          changeUnsaved(target, () => (names.isNamed(target) ? names.forgetMissing(target) : forgetUnsaved(target))),
         isPending: names.isPending,
         addName: (target, named) => void names.add(target, named).catch(console.warn),
         getMissingName: names.getMissing,
-        resolveMissingName: (target, text, chosen) => void names.resolve(target, text, chosen),
+        resolveMissingName: (target, text, chosen) => changeUnsaved(target, () => void names.resolve(target, text, chosen)),
         complete: names.complete,
         write,
         isReadable: (place, text) => fromTypedText(text, toCell(place), getFormats()) !== undefined,

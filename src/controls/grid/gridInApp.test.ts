@@ -129,6 +129,27 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
   await stored('Textfield', 'text').toBe('<div>One</div><ul><li>Two <b>R&amp;D</b> a &lt; b</li></ul>');
 });
 
+test('undo brings back a refused text that was removed, but not over the value that a colleague has saved since', async () => {
+  const { list, listEntry, fieldOf, stored } = await setUp({ Link: { link: 'old.example' }, Number: { number: 5 } });
+  const cell = { list, listEntry, listElement: fieldOf('Number') };
+  const [CellTexts, TavrinStore] = [app.get('CellTexts'), app.get('TavrinStore')];
+  await CellTexts.write({ ...cell, listElement: fieldOf('Link') }, 'new.example');
+  void CellTexts.write(cell, '1:30');
+  CellTexts.forgetUnsaved(cell);
+  await TavrinStore.undo();
+  expect(CellTexts.getUnsaved(cell)).toBe('1:30');
+  await TavrinStore.redo();
+  expect(CellTexts.getUnsaved(cell)).toBeUndefined();
+
+  await ask(app.user, 'PUT', `lists/${list.id}/entries/${listEntry.id}`, { [`${cell.listElement.uuid}_number`]: 7 });
+  const getPresent = () => ({ ...cell, listEntry: app.get('CollectionService').getVisibleEntries()[0] });
+  await expect.poll(() => CellTexts.getText(getPresent())).toBe('7');
+  await TavrinStore.undo();
+  expect(CellTexts.getUnsaved(getPresent())).toBeUndefined();
+  await stored('Number', 'number').toBe(7);
+  await stored('Link', 'link').toBe('new.example');
+});
+
 test('tavrinValuesCopyAndPaste copies the value of the selected cell, and pastes values that are valid for its field', async () => {
   const { list, listEntry, fieldOf, stored } = await setUp({ Number: { number: 5 }, Date: { date: '2031-03-04', hasTime: false } });
   const onCharacter = vi.fn();

@@ -104,11 +104,17 @@ test('names are added to those that are there; what is not found, or fits severa
       await becomes('One', field, stored, kept);
     }
   }
+  texts().write(cellOf('One', 'After'), 'three');
+  await becomes('One', 'After', 'Two, Three', '');
   const steps = [
+    ['undo', 'Two', ''],
+    ['undo', 'Two', 'one'],
     ['undo', '', 'one'],
     ['undo', '', ''],
     ['redo', '', 'one'],
     ['redo', 'Two', 'one'],
+    ['redo', 'Two', ''],
+    ['redo', 'Two, Three', ''],
   ] as const;
   for (const [step, stored, kept] of steps) {
     await app.get('TavrinStore')[step]();
