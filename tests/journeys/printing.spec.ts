@@ -125,6 +125,36 @@ test('cards that are only in view on paper are printed with their labels', async
   }
 });
 
+test.describe('in Firefox', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (X11; Linux x86_64; rv:140.0) Gecko/20100101 Firefox/140.0' });
+
+  test('what is in view is printed, though nothing is scrolled in the copy of the page that is printed', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeFilledList(ada, 1, 'Exhibition', throughTheMonth);
+    for (const category of ['Subentries', 'Dependencies']) await makeField(ada, list, category, category);
+    const views: [type: number, shown: string][] = [
+      [CODES.viewTypes.CALENDAR, '.tavrin-calendar-day-header--today'],
+      [CODES.viewTypes.GANTT, '.tavrin-gantt-view__scroller .tavrin-time-axis__today-line'],
+      [CODES.viewTypes.MINDMAP_V2, '.tavrin-mindmap-view-v2__root'],
+    ];
+    await signIn(page, ada);
+    for (const [type, shown] of views) {
+      await page.goto(await makeView(ada, list, type, 'Printed', { view: 'day' }));
+      await expect(page.locator(shown)).toBeInViewport();
+      await page.evaluate(() => {
+        const copy = () => {
+          for (const element of document.querySelectorAll('*')) element.scrollTo(0, 0);
+        };
+        matchMedia('print').addEventListener('change', copy, { once: true });
+      });
+      const { edges } = await print(page, [shown]);
+      expect(edges[0]).toBeGreaterThan(0.3);
+      expect(edges[0]).toBeLessThanOrEqual(1);
+      await expect(page.locator(shown)).toBeInViewport();
+    }
+  });
+});
+
 const makeBoard = async (user: TestUser, entryCount: number) => {
   const list = await makeFilledList(user, entryCount);
   return makeView(user, list, CODES.viewTypes.KANBAN, 'Board', { sortByX: Reflect.get(list.fields.Stage, 'shortId') });

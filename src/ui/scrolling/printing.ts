@@ -1,3 +1,4 @@
+import { detectBrowser } from '../../binding/browser';
 import { inDigest } from '../../binding/digest';
 import { printingEvent } from '../../binding/directives/observeSize';
 import { inject } from '../../framework/injectables';
@@ -26,10 +27,25 @@ runBlock(
   'printing',
   inject(['$rootScope', 'VirtualScroller'], ($rootScope, VirtualScroller) => {
     const root = document.documentElement;
+    const paper = matchMedia('print');
     let scrolled: ReturnType<typeof getScrolled> = [];
     let grids: { grid: JQuery; left: number; top: number }[] = [];
+    const moved: HTMLElement[] = [];
     const restore = () => {
       for (const { element, left, top } of scrolled) element.scrollTo({ left, top, behavior: 'instant' });
+    };
+    /**
+     * Moves the content of scrolled elements by their offsets. Firefox prints a copy of the page in which nothing is scrolled, and elements may
+     * be higher. Other browsers print the page itself.
+     */
+    const moveContent = () => {
+      for (const { element } of scrolled) {
+        const { scrollLeft, scrollTop, scrollHeight, firstElementChild: content } = element;
+        if (!(content instanceof HTMLElement) || (!scrollLeft && !scrollTop)) continue;
+        const top = `max(${-scrollTop}px, min(0px, 100% - ${scrollHeight}px))`;
+        Object.assign(content.style, { position: 'relative', left: `${-scrollLeft}px`, top });
+        moved.push(content);
+      }
     };
     const measure = () =>
       inDigest($rootScope, () => {
@@ -51,8 +67,11 @@ runBlock(
       measure();
       root.classList.replace('tavrin-is-drawn-for-paper', 'tavrin-is-printed');
     });
-    addEventListener('afterprint', () => {
+    const finish = () => {
       root.classList.remove('tavrin-is-printed');
+      for (const { style } of moved.splice(0)) Object.assign(style, { position: '', left: '', top: '' });
+      // views follow the offsets when they are measured, and Firefox has scaled these
+      restore();
       measure();
       restore();
       measure();
@@ -60,14 +79,20 @@ runBlock(
         VirtualScroller.scrollLeft(grid, left);
         VirtualScroller.scrollTop(grid, top);
       }
+    };
+    addEventListener('afterprint', () => {
+      // in Firefox, the page still has the size of the paper
+      if (paper.matches) paper.addEventListener('change', finish, { once: true });
+      else finish();
     });
-    // called while the page has the size of the paper: an element that is scaled loses its offsets
-    matchMedia('print').addEventListener('change', ({ matches }) => {
+    paper.addEventListener('change', ({ matches }) => {
+      // an element that is scaled loses its offsets
       if (matches) restore();
       const shown = matches ? document.querySelector(scrollers) : null;
       const hasRowsBelow = shown !== null && (shown.scrollHeight > shown.clientHeight + 1 || shown.querySelector(showMore) !== null);
       root.classList.toggle('tavrin-has-rows-below', hasRowsBelow);
       root.classList.toggle('tavrin-has-columns-beside', shown !== null && shown.scrollWidth > shown.clientWidth + 1);
+      if (matches && detectBrowser().engine === 'gecko') moveContent();
     });
   }),
 );
