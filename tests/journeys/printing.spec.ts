@@ -153,6 +153,20 @@ test.describe('in Firefox', () => {
       await expect(page.locator(shown)).toBeInViewport();
     }
   });
+
+  test('a timeline has drawn the rows of a sheet at once, because no microtasks run before it is printed', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeFilledList(ada, 60);
+    for (const category of ['Subentries', 'Dependencies']) await makeField(ada, list, category, category);
+    await openAs(page, ada, await makeView(ada, list, CODES.viewTypes.GANTT, 'Timeline'));
+    await expect(page.locator('.tavrin-gantt-view__scroller').getByText('Entry 15', { exact: true }).first()).toBeInViewport();
+    const rowCount = await page.evaluate(() => {
+      dispatchEvent(new Event('beforeprint'));
+      return document.querySelectorAll('.tavrin-gantt-view__row[list-entry-uuid]').length;
+    });
+    // the screen has room for 25
+    expect(rowCount).toBeGreaterThan(45);
+  });
 });
 
 const makeBoard = async (user: TestUser, entryCount: number) => {

@@ -8,16 +8,21 @@ import type { Box } from './days';
 /** Draws once after all synchronous changes. Returns a function that requests another drawing. */
 export function drawOnChange(scope: angular.IScope, sources: Observables, draw: () => void) {
   let [isPending, hasEnded] = [false, false];
+  function drawPending() {
+    if (!isPending) return;
+    isPending = false;
+    if (!hasEnded) draw();
+  }
   function request() {
     if (isPending) return;
     isPending = true;
-    queueMicrotask(() => {
-      isPending = false;
-      if (!hasEnded) draw();
-    });
+    queueMicrotask(drawPending);
   }
+  // Firefox runs no microtasks before it prints
+  addEventListener('beforeprint', drawPending);
   onScopeEnd(scope, ObservableValue.stream(sources, request), () => {
     hasEnded = true;
+    removeEventListener('beforeprint', drawPending);
   });
   return request;
 }
