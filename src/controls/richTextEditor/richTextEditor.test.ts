@@ -329,13 +329,14 @@ test.each([
   ['Enter', '<table><tbody><tr><td>one</td></tr></tbody></table>', '{Enter}'],
 ])('HTML: %s starts a new line at the end of %s', async (_key, html, keys) => {
   const editor = await edit('html', html);
-  await userEvent.keyboard(`${keys}two${keys}${keys}`);
+  // without the last letter of the line, the text would leave its paragraph
+  await userEvent.keyboard(`${keys}x{Backspace}two${keys}${keys}`);
   // the line in which nothing was typed is not part of the text
   const [start, end] = html.split('one');
   expect(editor.host.text).toBe(`${start}one<br>two<br><br>${end}`);
   await userEvent.keyboard('{Backspace}{Backspace}!');
   expect(editor.host.text).toBe(`${start}one<br>two!<br>${end}`);
-  for (let step = 0; step < 5; step++) editor.api.undo!();
+  for (let step = 0; step < 7; step++) editor.api.undo!();
   expect(editor.host.text).toBe(html);
 });
 

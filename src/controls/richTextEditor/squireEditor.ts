@@ -260,7 +260,20 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     return { text: html.replace(marker.data, ''), position: html.indexOf(marker.data) };
   }
 
+  /** Browsers remove the only paragraph of a text when the last letter of one of its lines is deleted. */
+  function restoreParagraph() {
+    if (!root.firstChild || root.querySelector(paragraphTags)) return;
+    const caret = editor.getSelection();
+    const { startContainer, startOffset } = caret;
+    const paragraph = editor.createDefaultBlock([...root.childNodes]);
+    root.append(paragraph);
+    caret.setStart(startContainer === root ? paragraph : startContainer, startOffset);
+    caret.collapse(true);
+    editor.setSelection(caret);
+  }
+
   editor.addEventListener('input', () => {
+    restoreParagraph();
     showWhetherEmpty();
     const changed = getHtml();
     if (changed === lastHtml) return;
