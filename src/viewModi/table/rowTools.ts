@@ -73,6 +73,8 @@ export function redirectClicks({ container }: TableGrid, isInPlaceOfAddEntry: (u
   const findEntry = ({ target }: Event) => (target as Element).closest('[list-entry-uuid]')?.getAttribute('list-entry-uuid') ?? '';
   function redirect(event: MouseEvent) {
     event.stopPropagation();
+    // the first click of several has added the entry, whose editor keeps the focus
+    if (event.detail > 1) return event.preventDefault();
     // after many new rows, it may be too far down to be rendered
     const addEntry = container.find('.tavrin-collection-row--add-entry')[0] ?? container[0];
     addEntry.dispatchEvent(new MouseEvent(event.type, event));

@@ -359,26 +359,35 @@ test('a click on "Add an entry" still adds one if somebody else\'s new row has j
   await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
   await expect.element(page.getByRole('gridcell', { name: 'Nails' })).toBeVisible();
   const canvas = document.querySelector('.tavrin-table-view-canvas')!;
-  /** Presses the mouse in the place of "Add an entry" as soon as another row is there, and releases it later. */
-  async function clickWhenMoved() {
+  const send = (target: Element, type: string, detail: number) =>
+    target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+  /** Clicks in the place of "Add an entry" as soon as another row is there. The last press takes longer. */
+  async function clickWhenMoved(count = 1) {
     const { x, y } = canvas.lastElementChild!.getBoundingClientRect();
     const pressed = await new Promise<Element>((resolve) => {
       const observer = new MutationObserver(() => {
         const target = document.elementFromPoint(x + 20, y + 10)!;
         if (!target.closest('[list-entry-uuid]')) return;
         observer.disconnect();
-        target.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+        for (let click = 1; click < count; click++) for (const type of ['mousedown', 'click']) send(target, type, click);
+        send(target, 'mousedown', count);
         resolve(target);
       });
       observer.observe(canvas, { childList: true, subtree: true });
     });
     await new Promise((resolve) => setTimeout(resolve, 500));
-    pressed.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    send(pressed, 'click', count);
   }
   await Promise.all([clickWhenMoved(), makeEntry(bob, list, 'Bolts')]);
   await expect.element(page.getByRole('gridcell', { name: 'Entry', exact: true, selected: true })).toBeVisible();
   await Promise.all([clickWhenMoved(), makeEntry(app.user, list, 'Screws')]);
   await expect.element(page.getByRole('gridcell', { name: 'Screws', exact: true, selected: true })).toBeVisible();
+  await Promise.all([clickWhenMoved(2), makeEntry(bob, list, 'Clamps')]);
+  await userEvent.keyboard('Drills{Enter}');
+  const read = () => ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const readTitles = async () => (await read()).map((entry: { displayString: string }) => entry.displayString);
+  // the empty one is from the first click
+  await expect.poll(readTitles).toEqual(['Nails', 'Bolts', 'Screws', '', 'Clamps', 'Drills']);
 });
 
 test('a new row is filled in further after a reload has sorted it out of the loaded rows', async () => {
