@@ -336,6 +336,11 @@ test('a dashboard keeps the positions of its widgets, and shows each change to o
   await drag(page, widget('Month overview').locator('h2'), 9 * column, -450);
   await drag(page, widget('Task status by list').locator('.tavrin-widget__resize-handle'), 3 * column, -90);
   await button(page, /^Move Task status by list/).press('ArrowLeft');
+  await button(page, 'Options of Tasks by status').click();
+  await row(page, 'Edit').click();
+  await page.getByLabel('Title', { exact: true }).fill('Status');
+  await page.keyboard.press('Enter');
+  // scrolls to the new widget for 0.2 s
   await button(page, 'Add a widget').click();
   await page.getByLabel('Title', { exact: true }).fill('<i>Hours</i>');
   await choose(page, row(page, 'Size'), 'Workload');
@@ -349,10 +354,6 @@ test('a dashboard keeps the positions of its widgets, and shows each change to o
     .click();
   await expect(cards(page)).toHaveText(['Survey the bed', 'Build shelves']);
   await button(panel(page), 'Close').click();
-  await button(page, 'Options of Tasks by status').click();
-  await row(page, 'Edit').click();
-  await page.getByLabel('Title', { exact: true }).fill('Status');
-  await page.keyboard.press('Enter');
 
   const expected = [
     'Task status by assignee 0 0px 5 450px',

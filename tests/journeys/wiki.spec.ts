@@ -336,6 +336,7 @@ test('pasted pictures arrive, also without a field for them and after the text w
   expect(await wiki.readTours()).toBe('At noon');
 
   await body(page).getByText('Before opening').click();
+  await expect(editor(page)).toBeFocused();
   await page.keyboard.type('At the quay: ');
   await disturb(service, [{ request: upload, kind: 'refuse', error: 'BAD_REQUEST' }]);
   await pastePicture('crane.png');
