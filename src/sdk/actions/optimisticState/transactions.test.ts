@@ -178,15 +178,15 @@ describe('undo and redo', () => {
   });
 
   it('reject running changes, changes that cannot be undone, and unknown ones', async () => {
-    let finish = () => {};
+    let finish: (() => void) | undefined;
     const { state, dispatch, hold } = start(undefined, { service: () => new Promise((resolve) => (finish = () => resolve(null))) });
     await hold({ uuid: 'a' });
     await dispatch('REMOVE', 'a', undefined, { uuid: 'u' });
-    await vi.waitFor(() => expect(state.revertAction({ uuid: 'u' })).rejects.toThrow('currently running'));
-    await vi.waitFor(() => {
-      finish();
-      expect(state.isQueueEmpty()).toBe(true);
-    });
+    // before that, it would be undone
+    await vi.waitFor(() => expect(finish).toBeDefined());
+    await expect(state.revertAction({ uuid: 'u' })).rejects.toThrow('currently running');
+    finish!();
+    await vi.waitFor(() => expect(state.isQueueEmpty()).toBe(true));
     await expect(state.revertAction({ uuid: 'u' })).rejects.toThrow('This action cannot be undone.');
     await expect(state.revertAction({ uuid: 'x' })).rejects.toThrow('Action not registered.');
   });
