@@ -57,6 +57,13 @@ export const getEntry = (id: number | null | undefined) => entries.get(id);
 export const getEntryByUuid = (uuid: Uuid) => entries.first({ uuid });
 export const entriesByUuid = (uuids: readonly Uuid[]) => entries.where({ uuid: uuids });
 
+/** Returns the entries of all lists that have one of these files in a field, or any file in a text. */
+export const entriesWithFiles = (fileIds: readonly number[]) =>
+  entries.select(
+    `data LIKE '%/files/%' OR EXISTS (SELECT 1 FROM json_tree(data) WHERE path LIKE '%_files"' AND atom IN (SELECT value FROM json_each(?)))`,
+    JSON.stringify(fileIds),
+  );
+
 /** Finds the entry in another list that an archived one was moved to, also after several moves. */
 export function findMoved(allId: string): StoredEntry | undefined {
   let entry = entries.find(allId);

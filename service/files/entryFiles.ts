@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf } from '../access/rights';
-import { activities, syncActivitiesOf } from '../activity/activities';
+import { activities, type StoredActivity, syncActivitiesOf } from '../activity/activities';
 import { now } from '../db/database';
 import { isWithheld, listDataOf, visibleOf } from '../entries/responses';
 import { entriesOf, writeEntry } from '../entries/store';
@@ -39,7 +39,8 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
     ? [...entriesOf(listId).values()].filter((entry) => getEntryValue(entry, element, 'files')?.includes(file.id))
     : comments.flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
   // a file that no entry refers to belongs to the list itself, or its owner is about to add it to a field
-  return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
+  const isOfList = !element && comments.every(({ listEntryId }) => !listEntryId);
+  return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || isOfList;
 }
 
 function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly number[]) => readonly number[]): void {
@@ -60,12 +61,10 @@ entryWritten.listen((entry, before) => {
   if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
 });
 
-/** Removes a file from the comments of its list or workspace. A comment without any other content becomes a deleted comment. */
-function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
-  if (!listId && !workspaceId) return;
-  const type = CODES.activityTypes.COMMENT;
-  for (const comment of activities.where(listId ? { listId, type } : { workspaceId, type })) {
-    const enrichments = comment.enrichments.filter(({ fileId }) => fileId !== id);
+/** Removes files from comments. A comment without any other content becomes a deleted comment. */
+export function dropFromComments(comments: readonly StoredActivity[], fileIds: ReadonlySet<number | undefined>): void {
+  for (const comment of comments) {
+    const enrichments = comment.enrichments.filter(({ fileId }) => !fileIds.has(fileId));
     if (enrichments.length === comment.enrichments.length) continue;
     const isEmpty = !comment.message && enrichments.length === 0;
     syncActivitiesOf(activities.update(comment.id, { enrichments, ...(isEmpty && { message: null, deprecated_at: now() }) }));
@@ -74,8 +73,11 @@ function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
 
 /** Removes a file from all entries and comments that refer to it. */
 export function forgetFile(file: StoredFile): void {
-  changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
-  forgetInComments(file);
+  const { id, listId, workspaceId } = file;
+  changeHolders(file, (ids) => ids.filter((other) => other !== id));
+  if (!listId && !workspaceId) return;
+  const type = CODES.activityTypes.COMMENT;
+  dropFromComments(activities.where(listId ? { listId, type } : { workspaceId, type }), new Set([id]));
 }
 
 /** Deletes the files of a field that is deleted permanently. */

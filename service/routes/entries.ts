@@ -30,6 +30,7 @@ import { archive, withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues, withoutEmptied } from '../entries/values';
+import { deleteFilesOf } from '../files/filesOfDeletedEntries';
 import {
   amount,
   boolean,
@@ -151,6 +152,7 @@ export default [
       const response = toEntry(entry);
       makeNextOfFiled([entry]);
       deleteForGood(list, [entry]);
+      deleteFilesOf(list, [entry]);
       recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
       return { entry: response };
     },

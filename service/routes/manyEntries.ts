@@ -24,6 +24,7 @@ import { archive, undoStep, withoutChanged } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
+import { deleteFilesOf } from '../files/filesOfDeletedEntries';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import {
@@ -194,6 +195,7 @@ export default [
       const response = toEntries(list.id, entries);
       makeNextOfFiled(entries);
       deleteForGood(list, entries);
+      deleteFilesOf(list, entries);
       count(entries, list, activityTypes.DELETED_ENTRIES);
       return { entries: response };
     },

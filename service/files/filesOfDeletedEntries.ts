@@ -1,0 +1,43 @@
+import { CODES, type List } from '../../src/shared/records';
+import { activities, type StoredActivity } from '../activity/activities';
+import { automations } from '../automations/store';
+import { elements, groups, lists, organizations, workspaces } from '../db/tables';
+import { filesIn } from '../entries/idMapping';
+import { entriesWithFiles, getEntry, type StoredEntry } from '../entries/store';
+import { syncFiles } from '../http/pushes';
+import { allElementsOf } from '../lists/elements';
+import { filters } from '../lists/filters';
+import { views } from '../lists/views';
+import { dropFromComments } from './entryFiles';
+import { deleteFile, files } from './files';
+
+/** Besides entries and activities, everything with texts, in which users can link to any file. Add new tables with texts. */
+const tablesWithTexts = [automations, elements, filters, groups, lists, organizations, views, workspaces];
+
+/** How stored records name files: in texts, in comments and in fields. */
+const references = /\/files\/([\w-]+)|"fileId":(\d+)|_files":\[([\d,]+)\]/g;
+
+/** Returns the ids and short ids by which anything that users can still see or undo refers to files. For fields, only these files are looked up. */
+function findReferences(fileIds: readonly number[]): Set<string> {
+  const isReadable = ({ listEntryId }: StoredActivity) => !listEntryId || getEntry(listEntryId) !== undefined;
+  const records = [
+    ...entriesWithFiles(fileIds),
+    ...activities.select(`data LIKE '%/files/%' OR data LIKE '%"fileId":%'`).filter(isReadable),
+    ...tablesWithTexts.flatMap((table): object[] => table.select(`data LIKE '%/files/%'`)),
+  ];
+  const found = records.flatMap((record) => [...JSON.stringify(record).matchAll(references)]);
+  return new Set(found.flatMap(([, ...ids]) => ids.join().split(',')));
+}
+
+/** Deletes the files in the fields and comments of entries that have just been deleted for good, except for those that are still shown elsewhere. */
+export function deleteFilesOf(list: List, entries: readonly StoredEntry[]): void {
+  const comments = activities.where({ listEntryId: entries.map(({ id }) => id), type: CODES.activityTypes.COMMENT });
+  const attached = comments.flatMap(({ enrichments }) => enrichments.flatMap(({ fileId }) => fileId ?? []));
+  const held = files.where({ id: [...filesIn(entries, allElementsOf(list.id)), ...attached], listId: list.id });
+  if (!held.length) return;
+  const shown = findReferences(held.map(({ id }) => id));
+  const unused = held.filter(({ id, shortId }) => !shown.has(String(id)) && !shown.has(shortId));
+  dropFromComments(comments, new Set(unused.map(({ id }) => id)));
+  for (const { id } of unused) deleteFile(id);
+  syncFiles(list.id);
+}
