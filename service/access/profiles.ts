@@ -32,7 +32,7 @@ function appearsIn(listId: number, personId: number): boolean {
  */
 export function accessesForVisitors(list: List, grant: Grant): AccessesResponse {
   const members = userIdsOf({ listId: list.id });
-  const fields = elementsOf(list.id).filter(isOfCategory('Persons'));
+  const fields = elementsOf(list.id).filter((element) => isOfCategory('Persons')(element) && isVisible(element, grant));
   const named = () =>
     visibleOf(list.id, [...entriesOf(list.id).values()]).flatMap((entry) =>
       fields.flatMap((field) => getEntryValue(entry, field, 'persons') ?? []),

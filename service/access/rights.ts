@@ -1,6 +1,13 @@
 import { sortBy, uniq } from 'lodash-es';
 import { findListRights, showsMore } from '../../src/shared/listRights';
-import type { AccessLimit, ElementRestrictions, EntryRestrictions, List, RoleId } from '../../src/shared/records';
+import {
+  type AccessLimit,
+  CODES,
+  type ElementRestrictions,
+  type EntryRestrictions,
+  type List,
+  type RoleId,
+} from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
 import {
@@ -153,7 +160,7 @@ export function groupGrantOf(groupId: number, list: List): Grant | null {
 /** Whether anything in the list is hidden from a person or a group who can open it. Limits of those who have left do not count. */
 export function isPartlyHidden(list: List): boolean {
   const isLimited = ({ userId, groupId }: AccessLimit) => {
-    const given = userId ? memberGrantOf({ userId, mayReturn: true }, list) : groupGrantOf(groupId!, list);
+    const given = userId ? memberGrantOf({ userId, mayReturn: true }, list) : groupId ? groupGrantOf(groupId, list) : null;
     return given !== null && !seesAll(given);
   };
   const held = accesses.where({ listId: list.id });
@@ -181,7 +188,11 @@ function isReferredTo(holder: Holder, listId: number): boolean {
 function publicGrantOf(holder: Holder, list: List): Grant | null {
   const { id, isPublic, publicAccess } = list;
   if (!isPublic || !publicAccess || isArchived('list', id) || !(isOpened(holder, list) || isReferredTo(holder, id))) return null;
-  return { roleId: publicAccess.roleId, permissions: getVisitorPermissions(publicAccess.roleId), isPublic: true };
+  const { roleId } = publicAccess;
+  const permissions = getVisitorPermissions(roleId);
+  // who may only fill in a form sees no entries, and is also asked for hidden fields
+  const hiding = permissions.includes('getListEntries') ? accesses.first({ listId: id, provider: CODES.accessProviders.PUBLIC }) : null;
+  return { ...grant({ ...hiding, roleId }), permissions, isPublic: true };
 }
 
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {

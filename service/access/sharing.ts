@@ -31,7 +31,7 @@ import { managedInLists, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
 import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
-import { addAccess, endAccess, type Reason, updateAccess } from './store';
+import { addAccess, endAccess, keepHiddenFromVisitors, type Reason, takeHiddenFromVisitors, updateAccess } from './store';
 
 /**
  * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
@@ -183,7 +183,7 @@ export function changeAccess(former: StoredAccess, changes: Partial<Given>): { a
   if (former.provider === accessProviders.PUBLIC) {
     const role = publicRoles.find((offered) => offered === roleId);
     if (!role) throw failure('API_VALIDATION_FAILED', `"roleId" must be one of ${publicRoles.join(', ')}.`);
-    publishList(found(lists.get(former.listId)), role);
+    publishList(found(lists.get(former.listId)), role, { elementRestrictions, entryRestrictions });
     return { access: toAccess(found(accesses.get(former.id))) };
   }
   demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
@@ -226,10 +226,11 @@ export function removeFromLists(workspaceId: number, userId: number, listIds: re
 /* -------------------------------------------------------------------- publishing */
 
 /** Opens a list to everybody, or changes what everybody may do. */
-export function publishList(list: List, roleId: ListRoleId): List {
+export function publishList(list: List, roleId: ListRoleId, hidden: Omit<Given, 'roleId'> = {}): List {
   const access = { listId: list.id, provider: accessProviders.PUBLIC };
   const former = accesses.first(access);
-  publishChange(former ? 'update' : 'create', former ? updateAccess(former, { roleId }) : addAccess({ ...access, roleId }));
+  const given = { ...(!former && takeHiddenFromVisitors(list.id)), roleId, ...hidden };
+  publishChange(former ? 'update' : 'create', former ? updateAccess(former, given) : addAccess({ ...access, ...given }));
   if (!list.isPublic) recordActivity({ type: activityTypes.PUBLISHED_LIST, list });
   return changeList(list, { isPublic: true, publicAccess: { provider: accessProviders.PUBLIC, roleId } });
 }
@@ -238,6 +239,7 @@ export function unpublishList(list: List): List {
   const access = accesses.first({ listId: list.id, provider: accessProviders.PUBLIC });
   if (access) {
     endAccess(access);
+    keepHiddenFromVisitors(access);
     publishChange('delete', access);
   }
   if (list.isPublic) recordActivity({ type: activityTypes.UNPUBLISHED_LIST, list });

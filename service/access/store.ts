@@ -1,4 +1,4 @@
-import { intersection, union } from 'lodash-es';
+import { intersection, pick, union } from 'lodash-es';
 import { hideBoth, showsMore } from '../../src/shared/listRights';
 import type { List, ListElement } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
@@ -137,6 +137,18 @@ export function endAccess(access: StoredAccess, reason: Reason = 'consequence'):
   else if (listId && reason === 'consequence') keepHidden(holderIdsOf([access], { mayReturn: true }), end, [listId]);
   else end();
   if (listId && reason !== 'consequence') showAgain(listId, access, true);
+}
+
+/** Keeps what a published list hid from everybody with its link, so that it is still hidden when the list is published again. */
+export function keepHiddenFromVisitors({ listId, elementRestrictions, entryRestrictions }: StoredAccess): void {
+  if (elementRestrictions || entryRestrictions) restrictions.insert({ listId: listId!, elementRestrictions, entryRestrictions });
+}
+
+/** Returns what was hidden from everybody when the list was last published. From now on, the new access hides it. */
+export function takeHiddenFromVisitors(listId: number): Pick<StoredAccess, 'elementRestrictions' | 'entryRestrictions'> {
+  const kept = restrictions.first({ listId, userId: null, groupId: null });
+  if (kept) restrictions.remove(kept.id);
+  return pick(kept, 'elementRestrictions', 'entryRestrictions');
 }
 
 /**

@@ -330,6 +330,26 @@ describe('forbidden requests', () => {
   });
 });
 
+it('visitors of a published list do not learn who stands in a hidden field, but a form asks them for it', async () => {
+  const list = await makeList(ada, [{ name: 'Referee', elementcategory: 14 }]);
+  const { Referee: referee } = list.byName;
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'readOnlyListUser' });
+  await list.add('Match', { [`${referee.uuid}_persons`]: [eve.id] });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'readOnlyListUser', visitor);
+  const namesOf = async (part: string) =>
+    (await visitor.request('GET', `/api/v1/${list.path}/${part}`)).body.map(({ name, fullname }: any) => name ?? fullname);
+  expect(await namesOf('users')).toEqual(['Eve']);
+
+  const { accesses: held } = await ask(ada, 'GET', `${list.path}/accesses`);
+  const { id } = held.find(({ provider }: StoredAccess) => provider === 'PUBLIC');
+  await ask(ada, 'PUT', `${list.path}/accesses/${id}`, { elementRestrictions: { mode: 'DENY_LIST', elementIds: [referee.id] } });
+  expect([await namesOf('users'), await namesOf('elements')]).toEqual([[], expect.not.arrayContaining(['Referee'])]);
+
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  expect(await namesOf('elements')).toContain('Referee');
+});
+
 it('who sees only entries that are assigned to them is assigned to those that they add, unless these are visible or somebody else is chosen', async () => {
   const list = await makeList(ada, [
     { name: 'Who', elementcategory: 14 },

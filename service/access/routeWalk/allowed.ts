@@ -115,6 +115,7 @@ const writeList = [
   '* lists/:/deprecated-entries*',
   '* lists/:/elements/:/entries/*',
   '* lists/:/elements/:/files/:',
+  'DELETE lists/:/recurrence/rules/:',
   'POST lists/:/files',
   'DELETE files/:',
   '* lists/:/filters/:',

@@ -229,6 +229,17 @@ const ends: Record<string, (service: TestService, world: World) => Promise<Forme
     await ask(world.owner, 'PUT', `${world.list.path}/unpublish`);
     return visitor(headers);
   },
+  async 'cannot see a part of a published list that was hidden from everybody, and published again'(service, world) {
+    const { owner, stranger, list, accesses } = world;
+    const links = await visitPublished(service, world);
+    const { accesses: held } = await ask(owner, 'GET', `${list.path}/accesses`);
+    const { id } = held.find(({ provider }: { provider: string | null }) => provider === 'PUBLIC');
+    const { elementRestrictions, entryRestrictions } = accesses.ofRestricted;
+    await ask(owner, 'PUT', `${list.path}/accesses/${id}`, { elementRestrictions, entryRestrictions });
+    await ask(owner, 'PUT', `${list.path}/unpublish`);
+    await visitPublished(service, world);
+    return { ...restricted(stranger), headers: { ...bearer(stranger.token), ...links } };
+  },
   async 'visits a published list that was archived'(service, world) {
     const headers = await visitPublished(service, world);
     await ask(world.owner, 'DELETE', world.list.path);
