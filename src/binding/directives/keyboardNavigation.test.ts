@@ -107,7 +107,7 @@ test('without wrapping, Tab also reaches elements outside of groups, and leaves 
     `<div><button id="before">x</button>
       <div tavrin-keyboard-navigation="{ wraps: false, autofocus: false }">
         <p tvn-group><a id="a1" tvn-item>1<button id="a1menu">x</button></a><a id="a2" tvn-item>2<button>x</button></a></p>
-        <button id="own">x</button>
+        <div id="own" contenteditable="true">A text of several lines with a <a href="/">link</a></div>
         <p tvn-group><a id="b1" tvn-item>1</a><a id="b2" tvn-item>2</a><span id="b3" tabindex="-1">3</span></p>
       </div>
     <button id="after">x</button></div>`,

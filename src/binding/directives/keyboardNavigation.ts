@@ -16,6 +16,13 @@ const focusable = ['a[href]', 'button', 'input', 'textarea', 'select', 'details'
 
 const isTextField = (target: HTMLElement) => target.matches('input, textarea') || target.isContentEditable;
 
+/** Whether Tab stops at the element. For an editable text, the property `tabIndex` is -1 although it is a stop. Links in it are none. */
+function isStop(element: HTMLElement) {
+  if (element.getClientRects().length === 0 || element.closest('[inert]')) return false;
+  if (!element.isContentEditable) return element.tabIndex >= 0;
+  return !element.parentElement?.isContentEditable && element.getAttribute('tabindex') !== '-1';
+}
+
 module('kelbro.utils')
   /** A group of items. Tab moves from one group to the next. */
   .directive(
@@ -135,9 +142,7 @@ module('kelbro.utils')
         function moveOn(from: HTMLElement, direction: 1 | -1): boolean {
           const groupOf = (element: Element) => element.closest('[tvn-group]');
           const [ownGroup, ownItem] = [groupOf(from), from.closest('[tvn-item]') ?? from];
-          const all = findAll(focusable).filter(
-            (stop) => stop.tabIndex >= 0 && stop.getClientRects().length > 0 && !stop.closest('[inert]'),
-          );
+          const all = findAll(focusable).filter(isStop);
           // the focused element may be no stop itself, such as a row whose neighbor was deleted
           const side = direction === 1 ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING;
           const ahead = all.filter((stop) => {
