@@ -67,3 +67,10 @@ test('dragging a row down does not move its dialog', async () => {
   expect(await swipe(200, 207, 'drag', 400)).toBe('');
   expect(dialog.outcome).toEqual({});
 });
+
+test('dragging a slider does not move its dialog', async () => {
+  const { swipe, content, dialog } = await start();
+  content.classList.add('tavrin-ui-slider');
+  expect(await swipe(200, 400)).toBe('');
+  expect(dialog.outcome).toEqual({});
+});

@@ -37,6 +37,7 @@ module('tavrin.ui').directive(
           .on('tavrin-mobile-drag-and-drop:start', release)
           .on('touchstart', (event) => {
             if (event.isDefaultPrevented() || TavrinMobileService.isKeyboardOpen()) return;
+            if (event.target.closest('.tavrin-ui-slider, .tavrin-ui-range')) return;
             const panes = panesAround(event.target, element[0]);
             if (panes.some(({ scrollTop }) => scrollTop > 0)) return;
             startY = TavrinGlobalEventService.getClientY(event);

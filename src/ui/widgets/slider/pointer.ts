@@ -14,13 +14,24 @@ export function valueAt(position: number, { left, width }: { left: number; width
   return isInteger ? Math.round(value) : Math.round(value * 100) / 100;
 }
 
-/** Calls back for pointer events in the whole window until the pointer is released. Returns a function that removes the listeners. */
-export function followPointer(namespace: string, { move, release }: { move: (event: JQuery.TriggeredEvent) => void; release: () => void }) {
+interface Handlers {
+  move: (event: JQuery.TriggeredEvent) => void;
+  /** The browser scrolls instead. */
+  cancel: () => void;
+  release: () => void;
+}
+
+/** Calls back with the positions of the pointer in the whole window until it is released. Returns a function that removes the listeners. */
+export function followPointer(press: JQuery.TriggeredEvent, namespace: string, { move, cancel, release }: Handlers) {
   const page = jQuery(window);
   const end = () => page.off(`.${namespace}`);
-  page.on(['mousemove', 'touchmove'].map((name) => `${name}.${namespace}`).join(' '), move);
-  page.on(['mouseup', 'touchend', 'touchcancel'].map((name) => `${name}.${namespace}`).join(' '), () => {
+  // a finger may be about to scroll, so it counts when it moves sideways or is lifted
+  if (press.pointerType !== 'touch') move(press);
+  page.on(`pointermove.${namespace}`, move);
+  page.on(`pointerup.${namespace} pointercancel.${namespace}`, (event: JQuery.TriggeredEvent) => {
     end();
+    if (event.type === 'pointerup') move(event);
+    else cancel();
     release();
   });
   return end;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
+import { finger, type Point } from '../../../binding/testing/devices';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 import './tavrinUiRange.dialogs';
@@ -16,12 +17,16 @@ const makeInjector = () =>
 /** Presses and moves the pointer at fractions of the bar. */
 function makePointer(element: JQLite, block: string) {
   const bar = element.find(`.${block}__bar`)[0].getBoundingClientRect();
-  const send = (target: EventTarget, type: string, share = 0) =>
-    target.dispatchEvent(new MouseEvent(type, { clientX: bar.left + share * bar.width, bubbles: true, cancelable: true }));
+  let last = 0;
+  const send = (target: EventTarget, type: string, share = last) => {
+    last = share;
+    target.dispatchEvent(new PointerEvent(type, { clientX: bar.left + share * bar.width, bubbles: true, cancelable: true }));
+  };
   return {
-    press: (share: number) => send(element.find(`.${block}`)[0], 'mousedown', share),
-    move: (share: number) => send(window, 'mousemove', share),
-    release: () => send(window, 'mouseup'),
+    press: (share: number) => send(element.find(`.${block}`)[0], 'pointerdown', share),
+    move: (share: number) => send(window, 'pointermove', share),
+    release: () => send(window, 'pointerup'),
+    cancel: () => send(window, 'pointercancel'),
   };
 }
 
@@ -100,5 +105,34 @@ test('with a range, the nearest knob moves, and the knobs cannot pass each other
   pointer.move(0.6);
   pointer.release();
   expect(both()).toEqual([10, 60]);
+  // browsers report a position before they scroll
+  pointer.press(0.2);
+  pointer.move(0.7);
+  pointer.cancel();
+  expect(both()).toEqual([10, 60]);
+  release();
+});
+
+test('a finger moves the knob sideways or by a tap, and scrolls the page up and down', async () => {
+  const value$ = ObservableValue<number | null>(null);
+  const markup = `<div id="pane" style="width: 316px; height: 200px; overflow: auto"><div style="height: 600px">
+    <tavrin-ui-slider integer tav-model="value$" min-value="0" max-value="10"></tavrin-ui-slider></div></div>`;
+  const { element, release } = draw(makeInjector(), markup, { value$ });
+  const { left, top, width } = element.find('.tavrin-ui-slider__bar')[0].getBoundingClientRect();
+  const pane = document.getElementById('pane')!;
+  const swipe = async (...steps: Point[]) => {
+    const [first, ...others] = steps.map(([share, down]): Point => [left + share * width, top + down]);
+    await finger.down(first);
+    for (const step of others) await finger.move(step);
+    await finger.up();
+  };
+
+  await swipe([0.3, 0]);
+  expect(value$.getValue()).toBe(3);
+  await swipe([0.3, 0], [0.5, 2], [0.7, 30]);
+  expect(value$.getValue()).toBe(7);
+  await swipe([0.5, 0], [0.52, -30], [0.6, -60], [0.6, -90]);
+  await vi.waitFor(() => expect(pane.scrollTop).toBeGreaterThan(30));
+  expect(value$.getValue()).toBe(7);
   release();
 });

@@ -71,9 +71,13 @@ lazyModule('tavrin.dialogs').component('tavrinUiRange', {
         const distance = (knob: Knob) =>
           Math.abs((TavrinGlobalEventService.getClientX(event) ?? left) - left - ratios[knob].getValue() * element.offsetWidth);
         activeKnob$.setValue(distance('upper') < distance('lower') ? 'upper' : 'lower');
-        setFromPointer(event, bar());
-        stopFollowing = followPointer(`tavrin-ui-range--${$scope.$id}`, {
+        const former = { lower: values.lower.getValue(), upper: values.upper.getValue() };
+        stopFollowing = followPointer(event, `tavrin-ui-range--${$scope.$id}`, {
           move: (moved) => setFromPointer(moved, bar()),
+          cancel() {
+            values.lower.setValue(former.lower);
+            values.upper.setValue(former.upper);
+          },
           release: () => activeKnob$.setValue(null),
         });
       }
@@ -92,7 +96,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiRange', {
 
       onScopeEnd($scope, () => stopFollowing());
       this.$postLink = () => {
-        $element.find('.tavrin-ui-range').on('mousedown touchstart', onPress);
+        $element.find('.tavrin-ui-range').on('pointerdown', onPress);
         $element.find('.tavrin-ui-range__knob').on('keydown', onKeyDown);
       };
     },

@@ -53,11 +53,11 @@ module('tavrin.ui').component('tavrinUiSlider', {
 
       function onPress(event: JQuery.TriggeredEvent) {
         if (readonly || TavrinGlobalEventService.isRightClick(event)) return;
+        const former = model$.getValue();
         active$.setValue(true);
-        if (event.type === 'touchstart') event.preventDefault();
-        setFromPointer(event);
-        stopFollowing = followPointer(`tavrin-ui-slider--${$scope.$id}`, {
+        stopFollowing = followPointer(event, `tavrin-ui-slider--${$scope.$id}`, {
           move: setFromPointer,
+          cancel: () => model$.setValue(former),
           release: () => active$.setValue(false),
         });
       }
@@ -99,7 +99,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
 
       this.$postLink = () => {
         const slider = $element.find('.tavrin-ui-slider');
-        slider.on('mousedown touchstart', onPress).on('keydown', onKeyDown);
+        slider.on('pointerdown', onPress).on('keydown', onKeyDown);
         if (bindings.label) $element.attr('aria-label', String(bindings.label));
         nameControl(slider, $element);
       };
