@@ -1,5 +1,5 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, omit, takeWhile } from 'lodash-es';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { isWithoutResponse, TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
@@ -422,7 +422,9 @@ export function makeFlush(dependencies: Dependencies) {
     if (!isOnline) reported = NOT_AVAILABLE_OFFLINE;
 
     const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(errorOf(error)?.code ?? '');
-    if (!transactionId && !action.manualErrorHandling && retryCount < 1 && makesSense) {
+    // Callers that handle errors deal with refusals, not with a request that was lost on the way.
+    const isLeftToCaller = action.manualErrorHandling && !isWithoutResponse(errorOf(error) ?? {});
+    if (!transactionId && !isLeftToCaller && retryCount < 1 && makesSense) {
       await note(uuid, { retryCount: retryCount + 1 });
       await pauseAfter(error, members);
       const held = queue.find(uuid);
@@ -542,9 +544,10 @@ export function makeFlush(dependencies: Dependencies) {
       tryToFlushQueue().catch((error) => console.error('The queue could not be sent.', error));
     },
 
-    /** Retries actions that failed because there was no connection. */
+    /** Retries actions that failed because there was no connection. A dialog asks about lost requests, unless the caller handles errors. */
     async clearOfflineErrors() {
-      const hasFailedOffline = ({ error }: ActionObject) => error?.code === NOT_AVAILABLE_OFFLINE.code;
+      const hasFailedOffline = ({ error, manualErrorHandling }: ActionObject) =>
+        error?.code === NOT_AVAILABLE_OFFLINE.code || (manualErrorHandling && isWithoutResponse(error ?? {}));
       if (queue.isQueueEmpty()) return;
       await queue.modifyQueue(
         (held) => held.map((action) => (hasFailedOffline(action) ? { ...action, error: null, attemptCount: 0 } : action)),

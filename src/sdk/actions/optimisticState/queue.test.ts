@@ -278,6 +278,21 @@ describe('sending', () => {
     },
   );
 
+  it('sends a lost request again, also if the caller handles errors', async () => {
+    const lost = { message: 'Failed to fetch', descriptionId: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.descriptionTranslateId };
+    const service = vi.fn().mockRejectedValue(lost);
+    const { connect, dispatch, queue } = startState({ service });
+    await dispatch('CREATE', 'a', { title: 'New' }, { manualErrorHandling: true });
+    await vi.waitFor(() => expect(queue()[0].error).toBeTruthy(), 5000);
+    expect(service).toHaveBeenCalledTimes(2);
+
+    service.mockResolvedValue({ title: 'New' });
+    connect(false);
+    connect(true);
+    await vi.waitFor(() => expect(queue()).toEqual([]));
+    expect(service).toHaveBeenCalledTimes(3);
+  });
+
   it('treats a record as created when a server that ignores idempotency keys rejects the retry', async () => {
     const service = vi.fn(refusal('RESOURCE_ALREADY_EXISTS')).mockRejectedValueOnce(new TypeError('Failed to fetch'));
     const { dispatch, hold, queue } = startState({ service });
