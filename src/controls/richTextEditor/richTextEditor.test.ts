@@ -324,20 +324,27 @@ test('HTML: pictures load from the host of the page, and keep their URL in the t
 
 test.each([
   ['Shift+Enter', '<div>one</div>', '{Shift>}{Enter}{/Shift}'],
+  ['Shift+Enter', '<div><b>one</b></div>', '{Shift>}{Enter}{/Shift}'],
+  ['Shift+Enter', '<p>one</p>', '{Shift>}{Enter}{/Shift}'],
   ['Shift+Enter', '<h2>one</h2>', '{Shift>}{Enter}{/Shift}'],
   ['Shift+Enter', '<ul><li>one</li></ul>', '{Shift>}{Enter}{/Shift}'],
   ['Enter', '<table><tbody><tr><td>one</td></tr></tbody></table>', '{Enter}'],
-])('HTML: %s starts a new line at the end of %s', async (_key, html, keys) => {
+])('HTML: %s starts a new line at the end of %s, and the lines keep their order', async (_key, html, keys) => {
   const editor = await edit('html', html);
-  // without the last letter of the line, the text would leave its paragraph
-  await userEvent.keyboard(`${keys}x{Backspace}two${keys}${keys}`);
-  // the line in which nothing was typed is not part of the text
-  const [start, end] = html.split('one');
-  expect(editor.host.text).toBe(`${start}one<br>two<br><br>${end}`);
-  await userEvent.keyboard('{Backspace}{Backspace}!');
-  expect(editor.host.text).toBe(`${start}one<br>two!<br>${end}`);
-  for (let step = 0; step < 7; step++) editor.api.undo!();
+  const lines = () => injector.get('TextfieldControlService').convertRichText(editor.host.text, 'html', 'plain').split('\n');
+  // an empty line stays a line when its last letter is deleted
+  await userEvent.keyboard(`${keys}x{Backspace}two${keys}six`);
+  expect(lines()).toEqual(['one', 'two', 'six']);
+  for (let step = 0; step < 6; step++) editor.api.undo!();
   expect(editor.host.text).toBe(html);
+  for (let step = 0; step < 6; step++) editor.api.redo!();
+
+  await userEvent.keyboard('{ArrowUp}{End}{ArrowLeft}');
+  paste(editor.find('.tavrin-html-editor__area'), { 'text/plain': 'PQ' });
+  await vi.waitFor(() => expect(lines()).toEqual(['one', 'twPQo', 'six']));
+  editor.merge(`<div>zero</div>${editor.host.text}`);
+  await userEvent.keyboard('!');
+  expect(lines()).toEqual(['zero', 'one', 'twPQ!o', 'six']);
 });
 
 test('HTML: commands, source view and pasted content', async () => {

@@ -128,9 +128,6 @@ const withLineBreaks = (html: string) =>
     '$1\n',
   );
 
-/** Leaves out the empty line that a line break at the end of the text has started. */
-const withoutEmptyEnd = (html: string) => html.replace(/<br>(<br>(?:<\/\w+>)+)$/i, '$1');
-
 const isBlank = (range: Range) => !/[^\u200b]/.test(range.toString()) && !range.cloneContents().querySelector('img');
 
 /** Moves the ends of the range out of the element if it only touches that. Browsers put the text cursor behind a link into the link. */
@@ -172,7 +169,7 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     },
     didError: (error) => console.error(error),
   });
-  const getHtml = () => withLineBreaks(withoutEmptyEnd(restoreOriginals(editor.getHTML())));
+  const getHtml = () => withLineBreaks(restoreOriginals(editor.getHTML()));
   let lastHtml = '';
   const showWhetherEmpty = () =>
     root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));
@@ -260,20 +257,7 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     return { text: html.replace(marker.data, ''), position: html.indexOf(marker.data) };
   }
 
-  /** Browsers remove the only paragraph of a text when the last letter of one of its lines is deleted. */
-  function restoreParagraph() {
-    if (!root.firstChild || root.querySelector(paragraphTags)) return;
-    const caret = editor.getSelection();
-    const { startContainer, startOffset } = caret;
-    const paragraph = editor.createDefaultBlock([...root.childNodes]);
-    root.append(paragraph);
-    caret.setStart(startContainer === root ? paragraph : startContainer, startOffset);
-    caret.collapse(true);
-    editor.setSelection(caret);
-  }
-
   editor.addEventListener('input', () => {
-    restoreParagraph();
     showWhetherEmpty();
     const changed = getHtml();
     if (changed === lastHtml) return;
@@ -281,14 +265,30 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     onChange(changed);
   });
 
-  // browsers show a line break at the end of a paragraph only if another one follows it, and the editor has just inserted the first
-  editor.addEventListener('beforeinput', ({ defaultPrevented }) => {
-    const rest = editor.getSelection().cloneRange();
-    const { startContainer: node, startOffset } = rest;
-    if (!defaultPrevented || !(node instanceof Element) || node.childNodes[startOffset - 1]?.nodeName !== 'BR') return;
-    const paragraph = node.closest(paragraphTags) ?? root;
-    rest.setEnd(paragraph, paragraph.childNodes.length);
-    if (isBlank(rest) && !rest.cloneContents().querySelector('br')) rest.insertNode(document.createElement('br'));
+  // The editor makes a paragraph of each line when it shows a text or inserts something, which then loses its place. So each line becomes one
+  // as soon as the editor has inserted a line break, except where it keeps line breaks.
+  editor.addEventListener('beforeinput', (event) => {
+    const { startContainer: node, startOffset } = editor.getSelection();
+    const lineBreak = node instanceof Text ? node.previousSibling : node.childNodes[startOffset - 1];
+    if (!/^insert(?:LineBreak|Paragraph)$/.test((event as InputEvent).inputType) || lineBreak?.nodeName !== 'BR') return;
+    let line = lineBreak.parentElement!.closest(paragraphTags)!;
+    if (line.matches('blockquote, dd, dt, li')) {
+      const only = editor.createDefaultBlock([...line.childNodes]);
+      line.append(only);
+      line = only;
+    }
+    const next = document.createRange();
+    next.setStartAfter(lineBreak);
+    next.setEnd(line, line.childNodes.length);
+    // browsers show an empty line at the end of a paragraph only if it contains a line break
+    if (isBlank(next) && !next.cloneContents().querySelector('br')) next.insertNode(document.createElement('br'));
+    if (line === root || line.matches('p, pre, td, th')) return;
+    next.setEndAfter(line);
+    line.after(next.extractContents());
+    if (line.textContent || line.querySelector('img')) lineBreak.remove();
+    next.setStart(line.nextSibling!, 0);
+    next.collapse(true);
+    editor.setSelection(next);
   });
 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
