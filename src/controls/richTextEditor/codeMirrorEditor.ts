@@ -72,10 +72,11 @@ export function makeCodeMirrorEditor({ parent, text, start, onChange, onCursorMo
         EditorView.lineWrapping,
         EditorView.contentAttributes.of({ spellcheck: 'true', autocorrect: 'on', autocapitalize: 'sentences', dir: 'auto' }),
         hint.of([]),
-        EditorView.updateListener.of(({ changes, docChanged, selectionSet, state }) => {
+        EditorView.updateListener.of(({ changes, docChanged, selectionSet, state, transactions }) => {
           if (docChanged) movePlaces(changes);
           if (docChanged) onChange(state.doc.toString());
-          if (docChanged || selectionSet) onCursorMoved(view);
+          const isByOthers = transactions.some((transaction) => transaction.annotation(Transaction.remote));
+          if ((docChanged || selectionSet) && !isByOthers) onCursorMoved(view);
         }),
       ],
     }),
@@ -96,7 +97,7 @@ export function makeCodeMirrorEditor({ parent, text, start, onChange, onCursorMo
       const changes = findTextChanges(view.state.doc.toString(), merged);
       const { anchor, head } = view.state.selection.main;
       const selection = { anchor: moveCaret(changes, anchor), head: moveCaret(changes, head) };
-      view.dispatch({ changes, selection, annotations: Transaction.addToHistory.of(false) });
+      view.dispatch({ changes, selection, annotations: [Transaction.addToHistory.of(false), Transaction.remote.of(true)] });
     },
     /** Reserves the position of the cursor for a text that is not available yet. */
     reservePlace() {

@@ -451,6 +451,20 @@ test('HTML: list items copied from Word become nested lists without their typed 
   );
 });
 
+test('Markdown: the page stays where the user has scrolled to when changes of others are shown', async () => {
+  const editor = await edit('markdown', 'line\n'.repeat(40));
+  const pane = editor.element[0];
+  pane.setAttribute('tavrin-ui-scrollpane', '');
+  Object.assign(pane.style, { height: '200px', overflow: 'auto' });
+  await userEvent.keyboard('{Control>}{Home}{/Control}');
+  pane.scrollTop = 300;
+  editor.merge(`${editor.host.text}end`);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(pane.scrollTop).toBe(300);
+  await userEvent.keyboard('x');
+  await vi.waitFor(() => expect(pane.scrollTop).toBeLessThan(100));
+});
+
 test('Markdown: files, embedded images and spreadsheet cells are pasted in different formats', async () => {
   const upload = vi.fn(async (file: File) => {
     if (file.name === 'bad.png') throw new Error('refused');
