@@ -55,9 +55,9 @@ function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
   };
 }
 
-/** Numbers and booleans are never empty. */
+/** A checkbox that was unticked is as empty as one that nobody has touched. Numbers are never empty. */
 function isValueEmpty(value: unknown): boolean {
-  if (value === undefined || value === null || value === '') return true;
+  if (value === undefined || value === null || value === '' || value === false) return true;
   return typeof value === 'object' && (Array.isArray(value) ? value.length === 0 : isEmpty(value));
 }
 

@@ -222,7 +222,7 @@ test('totals of a table', () => {
   const entries = [
     makeEntry(1, { Number_number: 2, Textfield_text: 'a', Checkbox_checked: false, Formula_value: '2.5' }),
     makeEntry(2, { Number_number: 4, Textfield_text: '', Checkbox_checked: null, Formula_value: null }),
-    makeEntry(3, { Textfield_text: 'b' }),
+    makeEntry(3, { Textfield_text: 'b', Checkbox_checked: true }),
     makeEntry(4, { Number_number: 100, ...removed }),
   ];
   const compute = (aggregate: Record<string, string | null>, filter: FilterTree | null = null, more: object = {}) =>
