@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { CODES } from '../../src/shared/records';
+import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { front, topDialog } from '../fixtures/dialogs';
@@ -144,6 +145,30 @@ test('the bar chart and its CSV file have the correct totals, also offline and a
   await page.locator('.tavrin-navigation-sidebar').getByRole('link', { name: 'Pie chart', exact: true }).click();
   await expect(page.getByText('Not available offline')).toBeVisible();
   network.close();
+});
+
+test('charts and boards follow a list that is not available offline', async ({ page, service }) => {
+  const { grace, harbour, url } = await start(page, service, '/bar-chart');
+  const total = page.locator('.tavrin-grouped-chart__total h2');
+  await expect(total).toContainText('(5 tasks)');
+  const stopKeeping = async (listId: number) => {
+    const { tavrin } = window as unknown as { tavrin: TavrinStore };
+    await tavrin.deactivateListSynchronization({ listId });
+    return tavrin.isListAvailableOffline({ listId });
+  };
+  await expect.poll(() => page.evaluate(stopKeeping, harbour.id)).toBe(false);
+  const add = (title: string) =>
+    ask(grace, 'POST', `lists/${harbour.id}/entries`, { uuid: crypto.randomUUID(), sortOrder: 'highest', [harbour.titleKey]: title });
+  await add('Sweep');
+  await expect(total).toContainText('(6 tasks)');
+
+  await page.goto(`${url}/board`);
+  const cardsOfBoard = page.locator('.tavrin-generic-kanban .tavrin-badge-heading');
+  await expect(cardsOfBoard).toHaveCount(6);
+  const { id } = await add('Tidy up');
+  await expect(cardsOfBoard.filter({ hasText: 'Tidy up' })).toBeVisible();
+  await ask(grace, 'DELETE', `lists/${harbour.id}/entries/${id}`);
+  await expect(cardsOfBoard).toHaveCount(6);
 });
 
 test('the pie chart drills down through its levels and its segments', async ({ page, service }) => {

@@ -1,12 +1,13 @@
 /** Shared by all views over many lists. Everything created here ends with the scope. */
-import { keyBy, noop } from 'lodash-es';
+import { keyBy, noop, throttle } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { findListWithRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followChanges, loadResource, onScopeEnd } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { ElementCategoryName, FilterTree, List, ListElement, UserSettings } from '../../shared/records';
+import type { ElementCategoryName, FilterTree, List, ListElement, Stamp, UserSettings } from '../../shared/records';
+import { now } from '../../shared/utils/now';
 import type { ViewModel, ViewSettings } from '../../workspaces/contracts';
 
 /** The part of a screen that these functions work in. */
@@ -73,6 +74,7 @@ export function setUpUserView<Settings extends ViewSettings = ViewSettings>({
   const { workspaces$ } = $injector.get('WorkspacesAndListsLiveCache');
   const record = followView<Settings>($scope, view);
   leaveWithView({ $injector, $scope }, view);
+  followOutdatedLists({ $injector, $scope });
   const elementcategories = Object.values(TavrinStore.getEcMap());
   const getCategoryName = ({ elementcategory }: { elementcategory?: number }): ElementCategoryName | undefined =>
     TavrinStore.getEcMap()[elementcategory as number]?.name;
@@ -190,6 +192,42 @@ export function reportLoadingFailure({ $injector, $scope }: Screen, error: unkno
   });
   // the next view may load successfully
   onScopeEnd($scope, () => toast.dismiss());
+}
+
+/**
+ * For lists without an offline copy, the SDK only reports that there are changes. This loads them, and the SDK then publishes them like
+ * those of all other lists.
+ */
+function followOutdatedLists({ $injector, $scope }: Screen) {
+  const $rootScope = $injector.get('$rootScope');
+  const TavrinStore = $injector.get('TavrinStore');
+  const openedAt = now();
+  const readUntil = new Map<number, Stamp>();
+  const outdated = new Set<number>();
+  const readChanges = throttle(async () => {
+    const listIds = [...outdated];
+    outdated.clear();
+    // one after the other, because a new connection reports all of these lists
+    for (const listId of listIds) {
+      const next = now();
+      try {
+        await TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate: readUntil.get(listId) ?? openedAt });
+        readUntil.set(listId, next);
+      } catch {
+        // the next report reads the same period again
+      }
+    }
+  }, 1000);
+  const onReport = (_event: unknown, { listId }: { listId: number }) => {
+    outdated.add(listId);
+    void readChanges();
+  };
+  onScopeEnd(
+    $scope,
+    $rootScope.$on('tavrin-entries-might-be-outdated', onReport),
+    $rootScope.$on('tavrin-elements-might-be-outdated', onReport),
+    readChanges.cancel,
+  );
 }
 
 /** Makes the server push changes of entries in all the user's lists while the screen is shown. */
