@@ -168,6 +168,11 @@ it('can be undone', async () => {
   expect(await Promise.all(opposites.map((name) => undoOf(name)))).toMatchObject(
     ['UNPUBLISH_LIST', 'PUBLISH_LIST', 'RESTORE_LIST', 'DEPRECATE_LIST'].map((action) => ({ action, identifiers: one, payload: {} })),
   );
+  // visitors of a form that is published again cannot read the answers
+  const publicAccess = { provider: 'PUBLIC', roleId: 'writeOnlyListUser' };
+  const published = { ...before, workspacesWithLists: [{ id: 1, lists: [{ ...held[0], isPublic: true, publicAccess }] }] };
+  const { undo } = await tryAction('UNPUBLISH_LIST', { identifiers: one, before: published, payload: {} });
+  expect(undo?.payload).toEqual({ roleId: 'writeOnlyListUser' });
 });
 
 it.each([

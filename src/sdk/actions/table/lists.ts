@@ -121,7 +121,11 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       optimistic: (data, identifiers) =>
         LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), isPublic: false, publicAccess: null, updated_at: now() }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/unpublish', identifiers), payload),
-      getUndoAction: (_data, identifiers) => ({ action: 'PUBLISH_LIST', identifiers, payload: {} }),
+      getUndoAction: (data, identifiers) => ({
+        action: 'PUBLISH_LIST',
+        identifiers,
+        payload: { roleId: heldRecord(LIST, data, identifiers).publicAccess?.roleId },
+      }),
     }),
 
     MOVE_LIST_TO_WORKSPACE: action({
