@@ -506,10 +506,15 @@ test('a member adds entries through a form, with references, people, new labels 
   const ada = await signUp(service, 'Ada');
   const { list, vessels, fields } = await makeLoanForm(ada);
   await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: crypto.randomUUID(), [list.titleKey]: 'Brass compass' });
+  const [harbour, price] = await Promise.all(['Harbour', 'Price'].map((name) => makeField(ada, vessels.list, name, 'Textfield')));
+  const [solveig] = await readEntries(ada, vessels.list);
+  const values = { [`${harbour.uuid}_text`]: 'Bergen', [`${price.uuid}_text`]: 'Too much' };
+  await ask(ada, 'PUT', `lists/${vessels.list.id}/entries/${solveig.uuid}`, values);
   const controls = [
     control('textInput', 'Object', fields.name),
     control('referencesInput', 'From which vessel?', fields.vessel, {
       allowSearch: true,
+      hiddenListElementUuids: [price.uuid],
       formViewUUID: vessels.form.uuid,
       multiple: true,
       placeholder: 'Add a vessel',
@@ -547,6 +552,8 @@ test('a member adds entries through a form, with references, people, new labels 
   await expect(sheet(page).getByRole('switch')).not.toBeChecked();
   await button(page, 'Add a vessel').click();
   await page.getByText('Solveig').click();
+  await expect(question(page, 'From which vessel?')).toContainText('Harbour: Bergen');
+  await expect(question(page, 'From which vessel?')).not.toContainText('Price');
   await button(page, 'Add a person').click();
   await topDialog(page).getByText('Ada').first().click();
   await question(page, 'Kind').getByRole('button').click();

@@ -83,7 +83,11 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       return targetList;
     }
     const loadElements = async () => TavrinStore.elements({ listId: requireTargetList().id }).load();
-    const childListElements$ = ObservableValue.fromPromise(loadElements(), []);
+    const isShown = ({ uuid }: ListElement) => !control.hiddenListElementUuids?.includes(uuid);
+    const shownElements$ = ObservableValue.fromPromise(
+      loadElements().then((elements) => elements.filter(isShown)),
+      [],
+    );
 
     // treat a filter or a subform that cannot be loaded as not set
     const inTargetList = (uuid: Uuid | null | undefined) => (targetList && uuid ? { listId: targetList.id, uuid } : null);
@@ -174,7 +178,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       placeholder:
         control.placeholder ||
         translate('CONTROLS.REFERENCES.ADD_REFERENCE', { entryName: $injector.get('utils').getListEntryNameForList({ list: childList }) }),
-      rows$: computed(scope, [references$, childListElements$], (entries, listElements) =>
+      rows$: computed(scope, [references$, shownElements$], (entries, listElements) =>
         entries.map((entry) => {
           const summary = summarize($injector, entry, listElements);
           return { uuid: entry.uuid, title: entry.displayString || summary, subTitle: entry.displayString ? summary : '' };
