@@ -36,7 +36,7 @@ it('rejects values that are taken, unknown or not confirmed', async () => {
   expect([await me(ada), await me(eve)]).toEqual(before);
 });
 
-it('makes a confirmed e-mail address the primary one', async () => {
+it('makes a confirmed e-mail address the primary one, unless the organization forbids it', async () => {
   const { body } = await ada.request('POST', '/api/v1/users/me/emails', { email: 'Countess@Example.com', password });
   const added = body.emails[1];
   expect(added).toMatchObject({ email: 'countess@example.com', isPrimary: false, isVerified: false });
@@ -47,7 +47,12 @@ it('makes a confirmed e-mail address the primary one', async () => {
   expect((await ada.request('PUT', path, { timestamp, hash })).status).toBe(200);
   // users who only have the link can see nothing except the e-mail addresses
   expect(Object.keys((await request(service.url, 'PUT', path, { timestamp, hash })).body.user)).toEqual(['id', 'emails']);
-  const primary = await ada.request('PUT', `/api/v1/emails/${added.id}/setToPrimary`, { password });
+  const makePrimary = async (canUsersChangeTheirEmails: boolean) => {
+    await ada.request('PUT', `/api/v1/organizations/${body.organizationId}/permissions`, { canUsersChangeTheirEmails });
+    return ada.request('PUT', `/api/v1/emails/${added.id}/setToPrimary`, { password });
+  };
+  expect((await makePrimary(false)).body.error?.code).toBe('FORBIDDEN_BY_ORGANIZATION');
+  const primary = await makePrimary(true);
   expect(primary.body.user).toMatchObject({ email: 'countess@example.com', emails: [{ isPrimary: false }, { isPrimary: true }] });
 });
 

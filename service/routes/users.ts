@@ -245,6 +245,7 @@ export default [
     body: { password: text },
     handle({ user, params, body }) {
       demandOwnSession();
+      demandByOrganization(user, 'canUsersChangeTheirEmails');
       demandPassword(user, body.password);
       const email = ownEmail(params.emailAllId, user);
       if (!email.isVerified) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ADDRESS_NOT_CONFIRMED');
