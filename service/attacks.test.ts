@@ -617,6 +617,18 @@ describe('foreign pages', () => {
 });
 
 describe('leaks', () => {
+  it('mails the address of a list without the names of its members to those who may not see them', async () => {
+    const list = await makeList(ada);
+    const mailTo = async (user: TestUser) => {
+      await ask(user, 'POST', 'users/me/sendListAddress', { listId: list.id, hash: 'x' });
+      return (await request(service.url, 'GET', `/mails?to=${(await ask(user, 'GET', 'users/me')).email}`)).body;
+    };
+    const { username } = await ask(ada, 'GET', 'users/me');
+    await publish(ada, list, 'writeOnlyListUser', eve);
+    expect(await mailTo(eve)).not.toContain(username);
+    expect(await mailTo(ada)).toContain(username);
+  });
+
   it('hides the name of a referenced list that the caller may not see', async () => {
     const { id: workspaceId } = await ask(ada, 'POST', 'workspaces', { name: 'Board' });
     const secret = await ask(ada, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Layoffs' });

@@ -337,11 +337,12 @@ export default [
   route('POST /api/v1/users/me/sendListAddress', 'user', {
     body: { listId: integer, hash: text },
     handle({ user, body }) {
-      demand('getList', 'list', body.listId);
+      const { isPublic, permissions } = demand('getList', 'list', body.listId);
+      const seesMembers = !isPublic && permissions.includes('getListAccesses');
       const { name } = found(lists.get(body.listId));
       const addressFor = (assignee?: string) =>
         buildListEmailAddress({ creator: user.username, assignee, ...body, env: buildConstants.environment });
-      const examples = userIdsOf({ listId: body.listId })
+      const examples = (seesMembers ? userIdsOf({ listId: body.listId }) : [])
         .flatMap((id) => users.get(id)?.username || [])
         .slice(0, 10)
         .map((username) => translate('MAILS.LIST_ADDRESS.ASSIGNED', { username, address: addressFor(username) }));
