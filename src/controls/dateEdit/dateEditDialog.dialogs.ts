@@ -372,6 +372,10 @@ const makeController = (parameters: Parameters) =>
           (document.activeElement as HTMLElement).blur();
           activate(field);
         },
+        /** Selects the present day that an empty date shows, so that typing replaces it. */
+        onTapped({ target }: { target: HTMLInputElement }) {
+          if (isOnMobile && !givenStart && !isAnswered && target === document.activeElement) target.select();
+        },
         onTyped,
         normalize,
         pick,

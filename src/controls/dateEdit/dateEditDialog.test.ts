@@ -400,6 +400,21 @@ test('on a phone, the end is picked without opening the keyboard, which would co
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-23']);
 });
 
+test('on a phone, what is typed replaces the present day that an empty date shows, while a given date can be corrected', async () => {
+  setUp({ tavrinIsOnMobile: true });
+  const selectByTap = async (date: Moment | null) => {
+    const dialog = await open({ date });
+    const field = dialog.field('startDate');
+    field.focus();
+    field.setSelectionRange(3, 3);
+    field.click();
+    const selected = field.value.slice(field.selectionStart!, field.selectionEnd!);
+    await dialog.close(reasonsToCloseDialog.cancelButtonClicked);
+    return selected;
+  };
+  expect([await selectByTap(null), await selectByTap(day)]).toEqual([moment().format(userSettings.dateFormat), '']);
+});
+
 test('on a phone, a typed range is read when another field is pressed, so that a time picked there counts', async () => {
   setUp({ tavrinIsOnMobile: true });
   const dialog = await open();
