@@ -1,5 +1,6 @@
 import { difference, groupBy, keyBy, mapValues, memoize, omit, once } from 'lodash-es';
 import {
+  CODES,
   ELEMENT_CATEGORIES,
   type EntryChange,
   type FilterTree,
@@ -19,7 +20,7 @@ import { filterEntries, isLive, type ListData } from '../../src/shared/utils/vie
 import { userIdsOf } from '../access/accesses';
 import { type Grant, grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
-import { lists, type StoredUser, users } from '../db/tables';
+import { accesses, lists, type StoredUser, users } from '../db/tables';
 import { files, toFileRecord } from '../files/files';
 import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -106,6 +107,20 @@ export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
     listId,
     entriesByUuid(uuids).filter((entry) => entry.listId === listId),
   ).map(({ uuid }) => uuid);
+
+/**
+ * Returns those of the entries to which the caller may refer. Visitors can have chosen an entry in a form before it was archived, but not if
+ * that was before the list was published.
+ */
+export function findReferable(listId: number, uuids: readonly Uuid[]): Uuid[] {
+  const { isPublic } = grantOf(caller().holder, 'list', listId) ?? {};
+  const published = isPublic && accesses.first({ listId, provider: CODES.accessProviders.PUBLIC });
+  const entries = entriesByUuid(uuids).filter((entry) => entry.listId === listId);
+  const seen = entries.map((entry) =>
+    published && entry.deprecated_at && entry.deprecated_at > published.created_at ? { ...entry, deprecated_at: null } : entry,
+  );
+  return visibleOf(listId, seen).map(({ uuid }) => uuid);
+}
 
 /* ----------------------------------------------------------- derived values */
 

@@ -33,7 +33,7 @@ import {
   uuid,
 } from '../http/parameters';
 import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
-import { findVisible } from './responses';
+import { findReferable } from './responses';
 import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 
 /** The data that a value is validated against. */
@@ -116,7 +116,7 @@ function toReferences(value: unknown, name: string, context: Context): string[] 
   // a visitor who may only write can refer to the entries of subforms, which are created in the same transaction
   const isOwn = (uuid: string) => targetId !== undefined && isMadeByThisRequest(targetId, uuid);
   const added = uuids.filter((uuid) => !former.has(uuid) && !isOwn(uuid));
-  const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
+  const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findReferable(targetId, added) : []);
   return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid) || isOwn(uuid));
 }
 

@@ -152,6 +152,27 @@ it('visitors who may only submit can reference entries of the same transaction, 
   await service.close();
 });
 
+it('keeps a reference to an entry that was archived while a visitor filled in the form, and none to entries that visitors never saw', async () => {
+  const [service, ada] = await startWith('Ada');
+  const workshops = await makeList(ada);
+  const guests = await makeList(ada, [{ name: 'Workshop', elementcategory: 16, elementData: { childListUUID: workshops.uuid } }]);
+  const elementId = guests.byName.Workshop.id;
+  const form = await ask(ada, 'POST', `users/me/${guests.path}/views`, {
+    ...{ uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true },
+    settings: { captcha: 'none', pages: [{ key: 'a', title: 'You', controls: [{ key: 'w', type: 'referencesInput', elementId }] }] },
+  });
+  const [former, pottery] = [await workshops.add('Of last year'), await workshops.add('Pottery')];
+  await ask(ada, 'DELETE', `${workshops.path}/entries/${former.uuid}`);
+  const visitor = makeVisitor(service);
+  await publish(ada, workshops, 'readOnlyListUser');
+  await publish(ada, guests, 'writeOnlyListUser', visitor);
+  await ask(ada, 'DELETE', `${workshops.path}/entries/${pottery.uuid}`);
+  const key = `${guests.byName.Workshop.uuid}_references`;
+  await ask(visitor, 'POST', `${guests.path}/forms/${form.id}/entries`, { uuid: uuid(), [key]: [former.uuid, pottery.uuid] });
+  expect(await guests.all()).toMatchObject([{ [key]: [pottery.uuid], [`${key}_sort`]: [{ displayString: 'Pottery' }] }]);
+  await service.close();
+});
+
 it('keeps answers in fields that were archived while a visitor filled in the form, and takes nothing else for them', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [
