@@ -59,6 +59,8 @@ export interface DrawingLogic {
   /** Whether there is anything to undo. */
   readonly hasContent$: ReadOnlyObservableValue<boolean>;
   readonly canRedo$: ReadOnlyObservableValue<boolean>;
+  /** Whether the surface shows anything. False after clearing it, which can be undone. */
+  readonly isDrawn$: ReadOnlyObservableValue<boolean>;
   readonly lineColor$: ObservableValue<string>;
   readonly lineWidth$: ObservableValue<number>;
   readonly minLineWidth: number;

@@ -9,7 +9,7 @@ const topLeft = { originX: 'left', originY: 'top' } as const;
 
 interface Listeners {
   onSelectionChanged: (object: FabricObject | undefined) => void;
-  onHistoryChanged: (history: { canUndo: boolean; canRedo: boolean }) => void;
+  onHistoryChanged: (history: { canUndo: boolean; canRedo: boolean; isDrawn: boolean }) => void;
 }
 
 /** The objects of a drawing on their canvas, and the undo history. */
@@ -24,7 +24,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
   let present = '';
   /** While paused, changes are not recorded as steps. */
   let isPaused = false;
-  const reportHistory = () => onHistoryChanged({ canUndo: past.length > 0, canRedo: future.length > 0 });
+  const reportHistory = () => onHistoryChanged({ canUndo: past.length > 0, canRedo: future.length > 0, isDrawn: !canvas.isEmpty() });
   const takeState = () => JSON.stringify(canvas.toJSON());
 
   function record() {

@@ -143,6 +143,19 @@ test('objects can be moved and removed with the keyboard, except while typing in
   end();
 });
 
+test('a surface that was cleared holds no drawing, but can be restored', async () => {
+  const { logic, until, end } = await makeSurface();
+  const state = () => [logic.isDrawn$.getValue(), logic.hasContent$.getValue()];
+  expect(state()).toEqual([false, false]);
+  logic.insertText('Low tide');
+  await until(() => expect(state()).toEqual([true, true]));
+  logic.clearCanvas();
+  await until(() => expect(state()).toEqual([false, true]));
+  logic.undo();
+  await until(() => expect(state()).toEqual([true, true]));
+  end();
+});
+
 test.each([
   ['wider than the room', 600, 300, [300, 150]],
   ['higher than the room', 200, 400, [100, 200]],

@@ -65,6 +65,7 @@ lazyModule('tavrin.dialogs').factory(
         const activeObject$ = ObservableValue<FabricObject | undefined>(undefined);
         const hasContent$ = ObservableValue(false);
         const canRedo$ = ObservableValue(false);
+        const isDrawn$ = ObservableValue(false);
         const mode$ = ObservableValue<DrawingMode['id']>('DRAWING');
         const lineWidth$ = ObservableValue(lineWidth);
         const lineColor$ = ObservableValue(lineColor);
@@ -195,9 +196,10 @@ lazyModule('tavrin.dialogs').factory(
               void $rootScope.$applyAsync(() => set(value));
           made = makeCanvasModel(element, {
             onSelectionChanged: inDigest(activeObject$.setValue),
-            onHistoryChanged: inDigest(({ canUndo, canRedo }) => {
+            onHistoryChanged: inDigest(({ canUndo, canRedo, isDrawn }) => {
               hasContent$.setValue(canUndo);
               canRedo$.setValue(canRedo);
+              isDrawn$.setValue(isDrawn);
             }),
           });
           const { canvas } = made;
@@ -276,6 +278,7 @@ lazyModule('tavrin.dialogs').factory(
           activeObject$: activeObject$.readOnly(),
           hasContent$: hasContent$.readOnly(),
           canRedo$: canRedo$.readOnly(),
+          isDrawn$: isDrawn$.readOnly(),
           lineColor$,
           lineWidth$,
           minLineWidth: 1,

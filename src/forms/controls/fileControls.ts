@@ -111,9 +111,9 @@ lazyModule('tavrin.forms')
       });
       onScopeEnd(scope, () => void memory?.keptInputs.set(control.key, drawingLogic.getState()), drawingLogic.destroy);
       uploadOnSubmit(connection, $injector, {
-        hasFiles$: drawingLogic.hasContent$,
+        hasFiles$: drawingLogic.isDrawn$,
         getUploads: async () => [{ ...(await drawingLogic.buildResult()), label: $injector.get('$translate').instant('FILES.DRAWING') }],
       });
-      expose(scope, { drawingLogic, errorMessage$: computed(scope, [drawingLogic.hasContent$], demand) });
+      expose(scope, { drawingLogic, errorMessage$: computed(scope, [drawingLogic.isDrawn$], demand) });
     }),
   });
