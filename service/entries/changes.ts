@@ -136,7 +136,7 @@ export const isFileOrLink = (key: string): boolean => isFile(key) || key.endsWit
 
 /**
  * Returns the assignments without which a new entry would vanish at once, because its author sees only what is assigned to them. If they have
- * chosen somebody else, that stays.
+ * chosen somebody else in any of these fields, that stays.
  */
 function ownAssignments(list: List, { entryRestrictions }: Grant, entry: Readonly<Record<string, unknown>>): Record<string, unknown> {
   const filter = entryRestrictions?.filter;
@@ -145,10 +145,12 @@ function ownAssignments(list: List, { entryRestrictions }: Grant, entry: Readonl
   const isAboutUser = ({ modus, filterPersons, negated }: FilterTerm) =>
     !negated && (modus === filterTermModi.CONTAINS_CURRENT_USER || filterPersons?.includes(user.id));
   const ids = new Set(getAllFilterTerms(filter).flatMap((term) => (isAboutUser(term) ? term.elementId : [])));
+  const fields = elementsOf(list.id).filter((element) => ids.has(element.id) && isOfCategory('Persons')(element));
+  const keys = fields.map((element) => entryValueKey(element, 'persons'));
+  const isForOthers = (chosen: unknown) => !isEmpty(chosen) && !(chosen as number[]).includes(user.id);
   const assigned: Record<string, unknown> = {};
-  for (const element of elementsOf(list.id).filter(isOfCategory('Persons'))) {
-    const key = entryValueKey(element, 'persons');
-    if (!ids.has(element.id) || !isEmpty(entry[key])) continue;
+  if (keys.some((key) => isForOthers(entry[key]))) return assigned;
+  for (const key of keys.filter((name) => isEmpty(entry[name]))) {
     // another term may show it already
     if (matchingEntries(list, [{ ...entry, ...assigned } as StoredEntry], filter).length === 0) assigned[key] = [user.id];
   }
