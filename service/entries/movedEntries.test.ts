@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { addFile, ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -23,8 +23,8 @@ const stage = (list: TestList, name: string) => {
   return { [`${uuid}_categories`]: [elementData.predefinedCategories.find((option: { name: string }) => option.name === name).id] };
 };
 const former = (values: object) => ({ 'tavrin-former-values': encodeURIComponent(JSON.stringify(values)) });
-const share = async (list: TestList) =>
-  ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, ben), roleId: 'listAdmin' });
+const share = async (list: TestList, access = {}) =>
+  ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, ben), roleId: 'listAdmin', ...access });
 const move = async (entry: any, from: TestList, to: TestList, step = uuid()) =>
   (await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [entry.uuid] }, asStep(step)))[0];
 const read = (list: TestList, { uuid }: any) => ask(ada, 'GET', `${list.path}/entries/${uuid}`);
@@ -70,4 +70,21 @@ it('makes them in the former list if the move was undone, and nowhere else witho
   await share(to);
   await ask(ben, 'PUT', `${to.path}/entries/${moved.uuid}`, { [textKey(to)]: 'Six' }, former({ [textKey(to)]: 'Noon' }));
   expect(await read(from, entry)).toMatchObject({ deprecated_at: null, [textKey(from)]: expect.stringContaining('Six') });
+});
+
+it('copies a new file of a moved entry to where it is now, unless its field is hidden there from the sender', async () => {
+  const files = [{ name: 'Files', elementcategory: 15 }];
+  const [from, to] = [await makeList(ada, files), await makeList(ada, files)];
+  const entry = await from.add('Boiler');
+  const moved = await move(entry, from, to);
+  const { id, uuid: fieldUuid } = to.byName.Files;
+  await share(from);
+  const access = uuid();
+  await share(to, { uuid: access, roleId: 'listUser', elementRestrictions: { mode: 'DENY_LIST', elementIds: [id] } });
+  await addFile(service, ben, from, entry);
+  expect(await read(to, moved)).toMatchObject({ [`${fieldUuid}_files`]: [] });
+
+  await ask(ada, 'PUT', `${to.path}/accesses/${access}`, { elementRestrictions: null });
+  await addFile(service, ben, from, entry);
+  expect(await read(to, moved)).toMatchObject({ [`${fieldUuid}_filesData`]: [{ fileName: 'picture.txt', listId: to.id, elementId: id }] });
 });

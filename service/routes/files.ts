@@ -7,6 +7,7 @@ import { isFoundBy } from '../../src/shared/utils/foldText';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { lists } from '../db/tables';
 import { changeEntry } from '../entries/changes';
+import { addFileWhereMoved } from '../entries/movedEntries';
 import { findReachable, toEntry } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { mayReadFile, sendFile } from '../files/downloads';
@@ -203,7 +204,10 @@ export default [
     handle({ list, grant, params, file }) {
       const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       const stored = storeFile(admitted(file, list), { listId: list.id, elementId: element.id });
-      return setFiles(list, grant, entry, element, (ids) => [...ids, stored.id]);
+      const changedIn = addFileWhereMoved(entry, element, stored);
+      const key = entryValueKey(element, 'files');
+      const values = { [key]: [...(entry[key] ?? []), stored.id] };
+      return { ...toEntry(changeEntry(list, grant, entry, values, { isOneOfMany: Boolean(changedIn) })), changedIn };
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files/copy', 'list: updateListEntries', {

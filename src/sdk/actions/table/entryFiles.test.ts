@@ -56,7 +56,7 @@ it.each([
   expect(trial.message).toEqual(message);
 });
 
-it('UPLOAD_FILE_FOR_LIST_ENTRY merges the entry, also if an earlier attempt has stored the file', async () => {
+it('UPLOAD_FILE_FOR_LIST_ENTRY merges the entry, also if an earlier attempt has stored the file, and tells if it was archived or moved', async () => {
   const payload = { uuid: 'f', file: new File(['text'], 'a.txt'), elementUUID: elementUuid };
   const upload = (response: any) => tryAction('UPLOAD_FILE_FOR_LIST_ENTRY', { identifiers, payload, before: held, response });
   const once = await upload(stored);
@@ -74,4 +74,13 @@ it('UPLOAD_FILE_FOR_LIST_ENTRY merges the entry, also if an earlier attempt has 
   for (const { merged, mergeEvents } of [once, again]) {
     expect([merged.entriesPerList[1][uuidOf(1)], formatEvents(mergeEvents)]).toEqual([stored, ['changed 1']]);
   }
+
+  const archived = { ...stored, deprecated_at: '2024-03-05T08:00:00.000Z', deprecated_by: 2 };
+  const moved = { listShortId: 'l', listName: 'Done', entryAllId: 'e' };
+  const warningFor = (response: object) => once.handler.getWarning({ currentUser: { id: 1 } } as any, identifiers, payload, response);
+  expect([stored, archived, { ...archived, isMoved: true, changedIn: moved }].map(warningFor)).toEqual([
+    null,
+    expect.objectContaining({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', text: 'a.txt' }),
+    expect.objectContaining({ type: 'TEXT_WAS_SAVED_WHERE_MOVED', moved }),
+  ]);
 });

@@ -6,6 +6,8 @@ import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types
 import { action, type FamilyTools, getErrorMessageForFileUpload } from '../actionHandler';
 import { type Entry, toValues, withValues } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { findRecord } from '../responses';
+import { warnOfArchivedPlace } from '../warnings';
 
 const string = { type: 'string' } as const;
 const number = { type: 'number' } as const;
@@ -16,6 +18,7 @@ const keysOf = (elementUuid: string) => ({ files: `${elementUuid}_files`, record
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, uploadFile } = tools;
   const { buildUrl } = tavrinFetch;
+  const { CURRENT_USER } = resourceHandlers;
   const { findEntry, storeEntry } = makeEntryRoutines(tools);
 
   const urlOf = ({ listId, uuid }: EntryIdentifiers) =>
@@ -113,6 +116,8 @@ export default (tools: FamilyTools) => {
         // if an earlier attempt has stored the file, the response contains its record
         return response?.uuid === identifiers.uuid ? response : tavrinFetch.get(urlOf(identifiers));
       },
+      getWarning: (data, identifiers, { file }, response) =>
+        warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, identifiers), file.name),
       getErrorMessage: getErrorMessageForFileUpload,
     }),
 
