@@ -74,6 +74,25 @@ test('the work of people who have left keeps their names in charts, plans and bo
   for (const name of ['Ada', 'Grace', 'Linus']) await expect(boardCell(page, name)).toBeVisible();
 });
 
+test('the board of all lists has a column for people who have left, as long as they have open tasks', async ({ page, service }) => {
+  const { ada, grace, project, leave } = await makeAbandonedProject(service);
+  const zoe = await signUp(service, 'Zoe');
+  const { uuid } = await shareList(ada, project, zoe);
+  await project.addTask('Draw the plan', { people: [zoe], stage: 'Done' });
+  await project.addTask('Order the stones', { people: [ada, grace] });
+  await leave();
+  await ask(ada, 'DELETE', `lists/${project.id}/accesses/${uuid}`);
+  await openEdition(page, service, ada, 'corvano', '/board');
+  await button(page, /^Group by/).click();
+  await button(page, 'People').click();
+  const board = page.locator('.tavrin-generic-kanban');
+  await expect(board.locator('.tavrin-generic-kanban__name')).toHaveText(['Not assigned', 'Ada', 'Grace', 'Linus']);
+  await expect(board.getByRole('region', { name: 'Grace' }).locator('.tavrin-badge-heading')).toHaveText([
+    'Lay the stones',
+    'Order the stones',
+  ]);
+});
+
 test('tasks of somebody who has left can be filtered and handed over', async ({ page, service }) => {
   const { ada, linus, project, readOwners, leave } = await makeAbandonedProject(service);
   await leave();

@@ -11,9 +11,11 @@ import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryVa
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { ViewSettings } from '../../workspaces/contracts';
 import { manualOrder } from '../userViewShared/listGroups';
+import type { NamedUser } from '../userViewShared/namedUsers';
 import { distinct, type ListWithElements, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 import { type GroupOfEntry, getSortOrderBetween, getVisibleColumns, NO_VALUE_KEY, replacePerson, toSecondaryGroups } from './boardRules';
 import type { CardMove, Column, GroupKey } from './contracts';
+import { loadFormerMembers } from './formerMembers';
 
 const getUserColor = memoize((_userId: number) => sample(categoryColors)?.colorHex);
 const noKeys: GroupKey[] = [];
@@ -66,17 +68,26 @@ lazyModule('tavrin.viewModi.userKanban').controller(
         distinct,
       );
 
+      const formerMembers$ = $scope.AsyncComputedObservableValue(
+        [groupBy$, users$, lists$],
+        (persons, members, lists) =>
+          persons && isPersons(persons) && members ? loadFormerMembers($injector, frame, { lists, persons, members }) : [],
+        [] as NamedUser[],
+      );
+
       const groups$ = computed(
         $scope,
-        [groupBy$, users$, lists$],
-        (element, users, lists): Column[] => {
+        [groupBy$, users$, formerMembers$, lists$],
+        (element, users, formerMembers, lists): Column[] => {
           if (!element) return [];
           const noValue = {
             key: NO_VALUE_KEY,
             name: isPersons(element) ? $translate.instant('WIKI_VIEW.UNASSIGNED') : getNoValueTitle(element),
           };
-          if (isPersons(element))
-            return [noValue, ...(users ?? []).map(({ id, fullname }) => ({ key: id, name: fullname, colorHex: getUserColor(id) }))];
+          if (isPersons(element)) {
+            const people = [...(users ?? []), ...formerMembers];
+            return [noValue, ...people.map(({ id, fullname = '' }) => ({ key: id, name: fullname, colorHex: getUserColor(id) }))];
+          }
           return [noValue, ...categoriesOf(element).filter(({ listIds }) => lists.some(({ id }) => listIds?.includes(id)))];
         },
         distinct,
