@@ -1,3 +1,5 @@
+import { isValidEmail } from './utils/names';
+
 /**
  * Whether a link can be followed without running a script or opening a page with embedded content. Browsers ignore spaces and control
  * characters in a scheme, so they are ignored here too. Schemes of other applications are allowed.
@@ -40,3 +42,6 @@ export function withQueryItem(url: string, item: string): string {
   const [, start, fragment] = /^([^#]*)(.*)$/s.exec(url)!;
   return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;
 }
+
+/** Completes an e-mail address that was entered as a link, which would otherwise open a web page. */
+export const completeMailLink = (link: string): string => (isValidEmail(link) ? `mailto:${link}` : link);

@@ -1,6 +1,7 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { completeMailLink } from '../../shared/urls';
 import { connectLineEdit } from './lineEdit';
 import { controlDirective } from './valueControl';
 
@@ -19,11 +20,11 @@ lazyModule('tavrin.controls.values').directive(
         linkEdit$,
         linkInputElement$,
         /** A URL without a scheme is treated as a web page. */
-        linkAttributes$: computed(control, [link$], (link) =>
-          link
-            ? TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(link) ? link : TavrinUrlService.normalizeUrl(link) })
-            : null,
-        ),
+        linkAttributes$: computed(control, [link$], (link) => {
+          if (!link) return null;
+          const url = completeMailLink(link);
+          return TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(url) ? url : TavrinUrlService.normalizeUrl(url) });
+        }),
       });
     }),
   ),

@@ -154,6 +154,10 @@ test('a link is saved if it has changed, and cancelling restores the stored one'
   expect(await link.edit(() => link.type(' '))).toEqual([{ link: null }]);
   link.release();
 
+  const mail = place('kelbro-ui-link', 'Link', { link: 'ada@example.com' });
+  expect(mail.element.find('a').attr('href')).toBe('mailto:ada@example.com');
+  mail.release();
+
   const empty = place('kelbro-ui-link', 'Link', {});
   expect(await empty.edit()).toEqual([]);
   empty.release();

@@ -4,6 +4,7 @@ import { toOpenableUrl } from './inputEditors';
 test.each([
   ['https://example.com/a?b', 'https://example.com/a?b'],
   ['mailto:ada@example.com', 'mailto:ada@example.com'],
+  ['ada@example.com', 'mailto:ada@example.com'],
   ['example.com:8080/a', 'https://example.com:8080/a'],
   [' java\tscript:alert(1)', undefined],
   ['javascript:1', undefined],

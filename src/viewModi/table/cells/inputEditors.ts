@@ -2,7 +2,7 @@ import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
-import { isSafeLink } from '../../../shared/urls';
+import { completeMailLink, isSafeLink } from '../../../shared/urls';
 import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
 import type { CellEditor, TableCell } from './tableCell';
 
@@ -61,7 +61,7 @@ export const kelbroUiNumbertextfieldInList = (): CellEditor => ({
 
 /** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
 export function toOpenableUrl(link: string): string | undefined {
-  const text = link.trim();
+  const text = completeMailLink(link.trim());
   if (!text || !isSafeLink(text)) return undefined;
   if (/^(https?|mailto|tel):/i.test(text)) return text;
   // In "example.com:8080" the colon starts a port.
