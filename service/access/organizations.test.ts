@@ -209,14 +209,25 @@ it('can exclude strangers from its lists', async () => {
   const guest = await signUp(service, 'Gus');
   const [list, userUUID] = [await makeList(ada), await meet(ada, guest)];
   const roleId = 'listUser';
+  const published = await makeList(ada);
+  await ask(ada, 'PUT', `${published.path}/publish`);
   await ask(ada, 'PUT', `${home}/settings`, { preventExternalUserAccesses: true });
+  // visitors of a form see nothing
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+  // what was published before stays
+  await ask(ada, 'PUT', `${published.path}/publish`, { roleId });
+  await ask(ada, 'PUT', `${published.path}/unpublish`);
+  const providerData = { name: 'Press', password: 'sesame' };
   const codes = [
+    await codeOf(ada, 'PUT', `${published.path}/publish`),
+    await codeOf(ada, 'PUT', `${list.path}/publish`, { roleId }),
+    await codeOf(ada, 'POST', `${list.path}/accesses`, { provider: 'PASSWORD', providerData }),
     await codeOf(ada, 'POST', `${list.path}/accesses`, { userUUID, roleId }),
     await codeOf(ada, 'POST', `${list.path}/invites`, { email: 'nobody@example.com', name: 'Nobody' }),
     await codeOf(ada, 'PUT', `${list.path}/owner/${guest.id}`),
     await codeOf(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId }),
   ];
-  expect(codes).toEqual([...Array(3).fill('FORBIDDEN_BY_ORGANIZATION'), undefined]);
+  expect(codes).toEqual([...Array(6).fill('FORBIDDEN_BY_ORGANIZATION'), undefined]);
   await ask(ada, 'PUT', `${home}/settings`, { preventExternalUserAccesses: false });
 });
 

@@ -100,10 +100,20 @@ function publishChange(action: Action, access: StoredAccess): AccessChange {
 
 /* ----------------------------------------------------------------------- giving */
 
-/** An organization can restrict its resources to its own members. */
-function demandInsider(place: Shared, { userId, groupId }: Partial<StoredAccess>): void {
+/** Returns the organization of a list or workspace if it restricts its resources to its own members. */
+function findClosedOrganization(place: Shared) {
   const organization = organizations.get(workspaceOf(place).organizationId);
-  if (!organization?.settings.preventExternalUserAccesses) return;
+  return organization?.settings.preventExternalUserAccesses ? organization : undefined;
+}
+
+/** For links, which anybody can open. */
+function demandOpenOrganization(place: Shared): void {
+  if (findClosedOrganization(place)) throw failure('FORBIDDEN_BY_ORGANIZATION');
+}
+
+function demandInsider(place: Shared, { userId, groupId }: Partial<StoredAccess>): void {
+  const organization = findClosedOrganization(place);
+  if (!organization) return;
   const isInside = groupId
     ? groups.get(groupId)?.organizationId === organization.id
     : memberIdsOfOrganization(organization.id).has(userId ?? 0);
@@ -148,6 +158,7 @@ export function giveByPassword(
   { password, ...providerData }: { name: string; password: string; expires_at: string | null },
   given: Given,
 ): AccessChange {
+  demandOpenOrganization(place);
   return give(place, { provider: accessProviders.PASSWORD, providerData, passwordHash: hashPassword(password) }, given);
 }
 
@@ -229,6 +240,9 @@ export function removeFromLists(workspaceId: number, userId: number, listIds: re
 export function publishList(list: List, roleId: ListRoleId, hidden: Omit<Given, 'roleId'> = {}): List {
   const access = { listId: list.id, provider: accessProviders.PUBLIC };
   const former = accesses.first(access);
+  // visitors of a form see nothing, and what is published already stays
+  const isShown = former && former.roleId !== 'writeOnlyListUser';
+  if (roleId !== 'writeOnlyListUser' && !isShown) demandOpenOrganization({ listId: list.id });
   const given = { ...(!former && takeHiddenFromVisitors(list.id)), roleId, ...hidden };
   publishChange(former ? 'update' : 'create', former ? updateAccess(former, given) : addAccess({ ...access, ...given }));
   if (!list.isPublic) recordActivity({ type: activityTypes.PUBLISHED_LIST, list });
