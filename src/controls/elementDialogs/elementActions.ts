@@ -8,6 +8,7 @@ import { availableMigrations } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { groupBoardBy } from '../../shared/utils/views/boards';
+import { makeTitle } from '../makeTitle';
 import { followBoardGrouping } from './boardGrouping';
 
 interface Options {
@@ -68,7 +69,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
     canGroupBoard$: followBoardGrouping($injector, scope, list, category.name),
 
     async setListElementAsPrimary() {
-      if (!titleForMakePrimaryButton$.getValue()) await TavrinStore.dispatch(model.setAsPrimary());
+      if (!titleForMakePrimaryButton$.getValue()) await makeTitle($injector, element$.getValue());
     },
 
     getMigrationDialog: () =>

@@ -9,6 +9,7 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ModelDrop } from '../../ui/contracts';
 import { archiveField } from '../archiveField';
+import { makeTitle } from '../makeTitle';
 
 lazyModule('tavrin.dialogs').factory(
   'ListElementsDialog',
@@ -82,7 +83,7 @@ lazyModule('tavrin.dialogs').factory(
               canBePrimary: (element: ListElement) => !element.isPrimary && getElementCategoryName(element, ecMap) === 'Textfield',
               setAsPrimary(element: ListElement) {
                 if (element.isPrimary || getElementCategoryName(element, ecMap) !== 'Textfield') return;
-                void TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).setAsPrimary());
+                void makeTitle($injector, element);
               },
               deprecate(element: ListElement) {
                 if (canBeDeprecated(element)) void archiveField($injector, element);

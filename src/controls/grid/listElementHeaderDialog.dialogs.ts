@@ -10,6 +10,7 @@ import type { FilterTree, View } from '../../shared/records';
 import { groupBoardBy } from '../../shared/utils/views/boards';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { followBoardGrouping } from '../elementDialogs/boardGrouping';
+import { makeTitle } from '../makeTitle';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames the field or filters by it. All other rows close the menu. */
@@ -91,7 +92,7 @@ lazyModule('tavrin.dialogs').factory(
                   }),
                 ).catch((reason) => console.warn('The entries were not changed.', reason)),
               ),
-              setElementAsPrimary: closeAnd(() => TavrinStore.dispatch(model.setAsPrimary())),
+              setElementAsPrimary: closeAnd(() => makeTitle($injector, element$.getValue())),
               useElementAsKanbanGrouping: closeAnd(async () => {
                 const ViewModel = $injector.get('ViewModel');
                 // Without a board, another type of view would be preferred.
