@@ -63,7 +63,8 @@ test("adds, restricts and removes a member and changes the member's role, and th
   await filter.getByTitle('Close').click();
   await expect(filter).toBeHidden();
   await button(page, 'Back').click();
-  await button(page, 'Save').click();
+  await button(page, 'Back').click();
+  await page.getByRole('alertdialog', { name: 'Save your changes?' }).getByRole('button', { name: 'Save' }).click();
   await expect(row(page, 'Zoe')).toContainText('Viewer (Some entries, Some fields)');
 
   await expect(titles(other)).toHaveText(['Open day']);

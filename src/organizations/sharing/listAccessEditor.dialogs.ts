@@ -1,8 +1,9 @@
-import { pick } from 'lodash-es';
+import { isEmpty, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import { askBeforeClosing } from '../../binding/texts/valueDraft';
 import type { Injector } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -58,10 +59,12 @@ function createEditor($injector: Injector, { title, submitTitle, list, offeredRo
           },
         });
 
-        $dialog.setCloseHandler(({ isCancel, resolve, reject }) => {
-          if (isCancel) return reject();
+        $dialog.setCloseHandler(async (request) => {
           const restrictions = { elementRestrictions: elementRestrictions$.getValue(), entryRestrictions: entryRestrictions$.getValue() };
-          return save({ roleId: roleId$.getValue(), ...restrictions }).then(resolve, alreadyReported);
+          const isRestricted = !isEmpty(diffAccess(initial, { ...initial, ...restrictions }));
+          const answer = request.isCancel ? await askBeforeClosing($injector, request, isRestricted) : 'save';
+          if (answer === 'discard') request.reject();
+          if (answer === 'save') await save({ roleId: roleId$.getValue(), ...restrictions }).then(request.resolve, alreadyReported);
         });
       },
     ),
