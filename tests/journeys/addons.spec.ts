@@ -125,6 +125,14 @@ test('creates entries from e-mails, and serves a calendar link until it is reset
   await expect.poll(feed).not.toContain('SUMMARY');
   await button(page, 'Switch off').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
+
+  await page.locator('.tavrin-addons').getByRole('button', { name: 'Email to list' }).click();
+  await button(page, 'Make a new address').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByRole('textbox', { name: 'Address' })).not.toHaveValue(address);
+  const renewed = await page.getByRole('textbox', { name: 'Address' }).inputValue();
+  await page.keyboard.press('Escape');
+  await expect.poll(async () => renewed.includes((await stored()).settings.emails.hash)).toBe(true);
   await remove(page, 'Email to list');
   await expect.poll(stored).toMatchObject({ settings: { emails: null, iCalLink: null } });
 });

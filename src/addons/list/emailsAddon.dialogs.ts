@@ -149,7 +149,7 @@ lazyModule('tavrin.dialogs').factory(
 
       return ({ list, addon }) => {
         const TavrinEmailsAddonSettingsController = inject(['$dialog', '$scope'], ($dialog, $scope) => {
-          const stored = list.settings?.emails;
+          let stored = list.settings?.emails;
           const hash$ = ObservableValue(stored?.hash ?? makeHash());
           const position$ = ObservableValue(stored?.position ?? 'top');
           const elementIds$ = ObservableValue<ElementIds>({});
@@ -201,7 +201,17 @@ lazyModule('tavrin.dialogs').factory(
                 title: $translate.instant('LIST_ADD_ONS.EMAIL_TO_LIST.GENERATE_NEW_EMAIL'),
                 text: $translate.instant('LIST_ADD_ONS.EMAIL_TO_LIST.GENERATE_NEW_EMAIL_CONFIRMATION'),
               });
-              if (isConfirmed) hash$.setValue(makeHash());
+              if (!isConfirmed || !stored) return;
+              const tellFailure = logic.startAttempt('ADD_ONS.ERRORS.SAVING_SETTINGS_FAILED');
+              const renewed = { ...stored, hash: makeHash() };
+              try {
+                // other changes are saved with the page
+                await logic.saveListSettings(list, addon, renewed);
+                stored = renewed;
+                hash$.setValue(renewed.hash);
+              } catch (error) {
+                tellFailure(error);
+              }
             },
             getAssigneeDialog: () =>
               TavrinUiSelectDialog({
