@@ -8,22 +8,24 @@ import { syncFiles } from '../http/pushes';
 import { allElementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { views } from '../lists/views';
+import { backgrounds } from './backgrounds';
 import { dropFromComments } from './entryFiles';
 import { deleteFile, files } from './files';
 
-/** Besides entries and activities, everything with texts, in which users can link to any file. Add new tables with texts. */
-const tablesWithTexts = [automations, elements, filters, groups, lists, organizations, views, workspaces];
+/** Besides entries and activities, everything with pictures, or with texts in which users can link to any file. Add new tables of this kind. */
+const otherTables = [automations, backgrounds, elements, filters, groups, lists, organizations, views, workspaces];
 
-/** How stored records name files: in texts, in comments and in fields. */
-const references = /\/files\/([\w-]+)|"fileId":(\d+)|_files":\[([\d,]+)\]/g;
+/** How stored records name files: in texts, in comments and backgrounds, and in fields. */
+const references = /\/files\/([\w-]+)|"fileId":"?([\w-]+)|_files":\[([\d,]+)\]/g;
+const NAMES_FILE = `data LIKE '%/files/%' OR data LIKE '%"fileId":%'`;
 
 /** Returns the ids and short ids by which anything that users can still see or undo refers to files. For fields, only these files are looked up. */
 function findReferences(fileIds: readonly number[]): Set<string> {
   const isReadable = ({ listEntryId }: StoredActivity) => !listEntryId || getEntry(listEntryId) !== undefined;
   const records = [
     ...entriesWithFiles(fileIds),
-    ...activities.select(`data LIKE '%/files/%' OR data LIKE '%"fileId":%'`).filter(isReadable),
-    ...tablesWithTexts.flatMap((table): object[] => table.select(`data LIKE '%/files/%'`)),
+    ...activities.select(NAMES_FILE).filter(isReadable),
+    ...otherTables.flatMap((table): object[] => table.select(NAMES_FILE)),
   ];
   const found = records.flatMap((record) => [...JSON.stringify(record).matchAll(references)]);
   return new Set(found.flatMap(([, ...ids]) => ids.join().split(',')));
