@@ -56,11 +56,14 @@ async function open(params = {}) {
 }
 
 test('cells and menus change the table; a click outside asks before discarding changes', async () => {
-  const { cells, until, click, clickRow, outcome, boxes, leave, askToSave, closed } = await open({
+  const { cells, until, press, click, clickRow, outcome, boxes, leave, askToSave, closed } = await open({
     initialCell: { rowIndex: 1, columnIndex: 0 },
   });
   await until(() => expect(document.activeElement).toBe(cells()[2]));
   cells()[2].value = 'changed';
+  cells()[1].focus();
+  press('Tab', 9, cells()[1]);
+  expect(document.activeElement).toBe(cells()[2]);
   cells()[3].focus();
 
   click('thead button:last');

@@ -86,6 +86,14 @@ lazyModule('tavrin.dialogs.tableEditor').factory(
               $scope.$applyAsync(() => hoveredCell$.setValue({ rowIndex: Number(row), columnIndex: Number(column) }));
             });
             $element.on('mouseleave', cellSelector, () => $scope.$applyAsync(() => hoveredCell$.setValue(null)));
+            // Tab goes on in the next row instead of its menu, which Shift+Tab reaches
+            $element.on('keydown', `${cellSelector}:last-child`, (event) => {
+              const next = event.currentTarget.parentElement?.nextElementSibling?.querySelector('input');
+              if (event.key !== 'Tab' || event.shiftKey || !next) return;
+              event.preventDefault();
+              next.focus();
+              next.select();
+            });
 
             if (initialCell) {
               ObservableValue.when(tableElement$, (table) => {
