@@ -30,7 +30,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
   function record() {
     if (isPaused) return;
     past.push(present);
-    future = [];
+    future.length = 0;
     present = takeState();
     reportHistory();
   }
@@ -46,13 +46,17 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
     record();
   }
 
+  /** Also records a text that is still being edited. */
+  const deselect = () => void canvas.discardActiveObject();
+
   async function travel(from: string[], to: string[]) {
-    if (isPaused || from.length === 0) return;
+    if (isPaused) return;
+    deselect();
+    if (from.length === 0) return;
     to.push(present);
     present = from.pop()!;
     isPaused = true;
     try {
-      canvas.discardActiveObject();
       await canvas.loadFromJSON(present);
     } finally {
       isPaused = false;
@@ -78,7 +82,10 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
       reportHistory();
     },
     /** Returns undefined if nothing was drawn since the history was started. */
-    getState: () => (past.length > 0 ? present : undefined),
+    getState() {
+      deselect();
+      return past.length > 0 ? present : undefined;
+    },
     /** Restores a state as one step that can be undone. */
     async restore(state: string) {
       future = [state];
@@ -86,6 +93,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
     },
     clear() {
       const { backgroundColor } = canvas;
+      deselect();
       inOneStep(() => {
         canvas.clear();
         canvas.backgroundColor = backgroundColor;
@@ -93,16 +101,17 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
       canvas.requestRenderAll();
     },
     remove(object: FabricObject) {
-      if (!(object instanceof ActiveSelection)) {
-        canvas.remove(object);
-        return;
-      }
-      const objects = object.getObjects();
-      if (canvas.getActiveObject() === object) canvas.discardActiveObject();
+      const objects = object instanceof ActiveSelection ? object.getObjects() : [object];
+      deselect();
       inOneStep(() => canvas.remove(...objects));
     },
+    /** Adds a text, which is replaced by what the user types next. */
     insertText(text: string) {
-      canvas.add(new Textbox(text, { ...topLeft, left: 15, top: 15, width: 200, fontSize: 20 }));
+      const added = new Textbox(text, { ...topLeft, left: 15, top: 15, width: 200, fontSize: 20 });
+      canvas.add(added);
+      canvas.setActiveObject(added);
+      added.enterEditing();
+      added.selectAll();
     },
     setBrush(id: string, color: string, width: number) {
       canvas.freeDrawingBrush = Object.assign(brushMakers[id](canvas), { color, width });

@@ -2,7 +2,6 @@ import type { Textbox } from 'fabric';
 import { expect, test, vi } from 'vitest';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
-import type { DrawingLogic } from '../contracts';
 import '../../ui/dialogs/drawDialog.dialogs';
 import '../../ui/selectDialogs/selectDialogs.dialogs';
 import './drawingLogic.dialogs';
@@ -113,33 +112,41 @@ async function makeSurface(configuration = {}) {
   };
 }
 
-/** Clicks the text at the top left. */
-async function select(logic: DrawingLogic) {
-  const canvas = document.querySelector<HTMLElement>('canvas.upper-canvas')!;
-  const { left, top } = canvas.getBoundingClientRect();
-  await new Promise((resolve) => requestAnimationFrame(resolve));
-  for (const type of ['mousedown', 'mouseup']) {
-    const target = type === 'mousedown' ? canvas : document;
-    target.dispatchEvent(new MouseEvent(type, { clientX: left + 30, clientY: top + 25, bubbles: true, button: 0 }));
-  }
-  await vi.waitFor(() => expect(logic.activeObject$.getValue()).toBeTruthy());
-  return logic.activeObject$.getValue() as Textbox;
-}
+const typeText = (text: string) => document.execCommand('insertText', false, text);
 
-test('objects can be moved and removed with the keyboard, except while typing in a text', async () => {
+test('typed words replace a new text, which can then be moved and removed with the keyboard', async () => {
   const { logic, press, until, end, toasts } = await makeSurface({ backgroundImageUrl: 'data:image/png;base64,broken' });
   expect(toasts.mock.calls).toMatchObject([[{ message: 'DRAWING.IMAGE_NOT_LOADED' }]]);
-  logic.insertText('Low tide');
   expect(press('ArrowUp', 38)).toBe(false);
 
-  const text = await select(logic);
-  await until(() => expect(logic.activeObject$.getValue()).toBe(text));
-  expect([press('ArrowUp', 38), press('ArrowRight', 39), text.left, text.top]).toEqual([true, true, 20, 10]);
-  text.enterEditing();
-  expect([press('-', 189), press('Backspace', 8)]).toEqual([false, false]);
+  logic.insertText();
+  typeText('Low tide');
+  await until(() => expect(logic.activeObject$.getValue()).toBeTruthy());
+  const text = logic.activeObject$.getValue() as Textbox;
+  expect([text.text, press('-', 189), press('Backspace', 8)]).toEqual(['Low tide', false, false]);
   text.exitEditing();
+  expect([press('ArrowUp', 38), press('ArrowRight', 39), text.left, Math.round(text.top)]).toEqual([true, true, 20, 10]);
   expect(press('Delete', 46)).toBe(true);
   await until(() => expect(logic.activeObject$.getValue()).toBeUndefined());
+  end();
+});
+
+test('undo, redo and the stored state contain the words that were typed last', async () => {
+  const { logic, until, end } = await makeSurface();
+  logic.insertText();
+  typeText('Low tide');
+  logic.undo();
+  await until(() => expect(logic.canRedo$.getValue()).toBe(true));
+  expect(logic.getState()).not.toContain('Low tide');
+  logic.redo();
+  await until(() => expect(logic.canRedo$.getValue()).toBe(false));
+  expect(logic.getState()).toContain('Low tide');
+  logic.insertText();
+  typeText('High tide');
+  logic.clearCanvas();
+  logic.undo();
+  await until(() => expect(logic.canRedo$.getValue()).toBe(true));
+  expect(logic.getState()).toContain('High tide');
   end();
 });
 
