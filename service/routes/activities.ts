@@ -15,8 +15,9 @@ import {
   removeReaction,
   toAttachment,
 } from '../activity/comments';
+import { linkTo } from '../entries/movedEntries';
 import { findReachable, toEntry } from '../entries/responses';
-import { getEntry } from '../entries/store';
+import { findMoved, getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import {
@@ -110,8 +111,14 @@ export default [
   }),
   route('POST /api/v1/users/me/lists/:listAllId/entries/:entryAllId/activities', 'list: createListActivities', {
     body: comment,
-    handle: ({ list, grant, params, body }) =>
-      toActivity(makeComment({ list, entry: findReachable(list, grant, params.entryAllId) }, body)),
+    handle({ list, grant, params, body }) {
+      const entry = findReachable(list, grant, params.entryAllId);
+      const comment = makeComment({ list, entry }, body);
+      if (!entry.deprecated_at) return toActivity(comment);
+      // the author may not know yet where the entry is
+      const moved = comment.movedTo ? findMoved(entry.uuid) : undefined;
+      return { ...toActivity(comment), entry: { ...toEntry(entry), changedIn: moved && linkTo(moved) } };
+    },
   }),
   route('GET /api/v1/lists/:listAllId/activities/:activityAllId', 'list: getListActivities', {
     handle({ list, params }) {

@@ -1,5 +1,4 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { offerLostTexts } from '../../binding/texts/lostTexts';
 import type { AudioRecorder } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -61,9 +60,6 @@ lazyModule('tavrin.dialogs').factory(
         });
         if (!comment) return undefined;
         triggerChange(comment);
-        // nobody reads comments of the former place
-        const { isMoved, displayString = '', uuid } = listEntry$.getValue() ?? {};
-        if (isMoved) offerLostTexts($injector, displayString, message, uuid);
         return comment;
       },
     };

@@ -490,6 +490,28 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
+  async 'a comment written offline is reported if the entry is now in the archive, where it was not before, or in another list'({
+    tab,
+    list,
+    fern,
+    moss,
+    byBen,
+  }) {
+    const [old, otherList] = [await list.add('Old'), await makeList(ada)];
+    await byBen('DELETE', `entries/${old.uuid}`, {});
+    await tab.synchronize();
+    await tab.setOnline(false);
+    for (const entry of [old, fern, moss]) await comment(tab, list.id, entry, uuid());
+    await byBen('DELETE', `entries/${fern.uuid}`, {});
+    await ask(ada, 'PUT', `${list.path}/moveToList/${otherList.id}`, { listEntryUuids: [moss.uuid] });
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Fern', text: 'First' },
+      { type: 'TEXT_WAS_SAVED_WHERE_MOVED', displayString: 'Moss', moved: expect.objectContaining({ listShortId: otherList.shortId }) },
+    ]);
+  },
+
   async 'a text written offline in a field that somebody else has archived is reported'({ tab, fern, list, byBen }) {
     const fields = await byBen('POST', 'elements', [{ name: 'Care', elementcategory: 1 }]);
     const care = fields.find(({ name }: any) => name === 'Care').uuid;

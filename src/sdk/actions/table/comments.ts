@@ -18,6 +18,8 @@ import type {
 import { action, actionWith, asShown, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Values } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
+import { findRecord } from '../responses';
+import { warnOfArchivedPlace } from '../warnings';
 
 type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY';
 
@@ -141,6 +143,13 @@ export default (tools: FamilyTools) => {
         }
         const body = { ...current, uuid, enrichments: (current.enrichments ?? []).map(toSent) };
         return tavrinFetch.post(buildUrl(paths[kind].comments, values), body);
+      },
+      getFormerValues: (data, { listId = 0, listEntryUuid = '' }: Identifiers) =>
+        pick(findEntry(data, listId, listEntryUuid), 'deprecated_at'),
+      getWarning(data, { listId, listEntryUuid }: Identifiers, { message }, response, formerValues) {
+        // people also comment on what they have seen in the archive
+        if (formerValues?.deprecated_at !== null) return null;
+        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, { listId, uuid: listEntryUuid }), message);
       },
       getErrorMessage: (_data, _identifiers, { message }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',
