@@ -148,8 +148,9 @@ lazyModule('tavrin.dialogs').directive(
           const control = scopeOf(selected);
           if (!control) return;
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
-            // the control reports its own failures
-            const isSaved = await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
+            // The control reports its own failures. After a question, the user may go on typing, and `$q` would wait for a pause.
+            const isSaved = await (async () => control.update?.())().catch(() => {});
+            scope.$applyAsync();
             if (isSaved === false && !scope.$$destroyed) {
               // the user continues to write, also if a click elsewhere has taken the focus
               if (!selected[0].contains(document.activeElement)) control.focusMe?.();
