@@ -353,6 +353,9 @@ const description: Editor = {
   leave: (page) => page.keyboard.press('Enter'),
 };
 
+/** The card is above the page until the edit has ended. */
+const findLiftedTitle = (page: Page) => page.locator('tavrin-badge-edit-shadow .tavrin-badge-heading:visible');
+
 const editors: Record<string, Editor> = {
   'a text in the table': tableCell,
   'a block of the outline': block,
@@ -375,9 +378,12 @@ const editors: Record<string, Editor> = {
   'a title in the wiki': wikiTitle,
   'a title on a card': titleOf({
     show: (page) => expect(titles(page).first()).toBeVisible(),
-    open: (page) => titles(page).first().click({ button: 'right' }),
-    // the card is above the page until the edit has ended
-    find: (page) => page.locator('tavrin-badge-edit-shadow .tavrin-badge-heading:visible'),
+    async open(page) {
+      await titles(page).first().click({ button: 'right' });
+      // Escape and Ctrl+Z would otherwise both be pressed before the card has been lifted
+      await expect(findLiftedTitle(page)).toBeFocused();
+    },
+    find: findLiftedTitle,
   }),
 };
 
