@@ -7,7 +7,7 @@ import type { TextId } from '../../shared/textIds';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { Toast } from '../../ui/contracts';
 import type { ListActionsService } from '../contracts';
-import { needsFontOfDevice } from '../export/pdf/drawnText';
+import { makeFontTest } from '../export/pdf/drawnText';
 
 const { filterTermModi, resourceTypes } = TavrinControlsShared;
 
@@ -102,7 +102,7 @@ module('kelbro.list').factory(
       /** The server's PDF lacks the letters of Japanese, Hebrew and other texts, so the browser draws these itself. */
       async function makePdf(list: List, filterTree: FilterTree | null): Promise<BlobPart> {
         const lines = ((await exportSimply(list, filterTree, 'plain', LINE_END)) as string).split(LINE_END);
-        if (![list.name, ...lines].some(needsFontOfDevice)) return exportSimply(list, filterTree, 'pdf');
+        if (![list.name, ...lines].some(makeFontTest({ hasOurFont: true }))) return exportSimply(list, filterTree, 'pdf');
         const { makeRowsPdf } = await tavrinLazyLoad.load('tavrin.list.export', ['makeRowsPdf']);
         return makeRowsPdf({ title: list.name, rows: Promise.resolve(toPdfRows(lines)), layout: 'compact' });
       }

@@ -1,11 +1,17 @@
 /** Matches characters that are missing in the font of our documents, which has Latin, Greek, Cyrillic and few symbols. */
 const beyondOurFont = /[^\u0000-\u052f\u1e00-\u2027\u2030-\u205f\u2070-\u20be\u2150-\u2189\ufb00-\ufb06№™−√∞≈≠≤≥◊\s]/u;
 
+/** The same for the fonts of PDF readers, which replace ours if it cannot be loaded, for example offline. */
+const beyondBuiltInFonts = /[^\u0000-\u007f\u00a0-\u00ff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]/u;
+
 /**
- * Returns true for texts that the browser must draw with a font of the device. Embedding Japanese, Chinese and Korean fonts would take
- * many megabytes.
+ * Returns a function that checks whether the browser must draw a text with a font of the device. Embedding Japanese, Chinese and Korean
+ * fonts would take many megabytes.
  */
-export const needsFontOfDevice = (text: string): boolean => beyondOurFont.test(text);
+export function makeFontTest({ hasOurFont }: { hasOurFont: boolean }): (text: string) => boolean {
+  const missing = hasOurFont ? beyondOurFont : beyondBuiltInFonts;
+  return (text) => missing.test(text);
+}
 
 interface TextStyle {
   /** In points, like all lengths in this file. */

@@ -20,8 +20,9 @@ test('writeRowsPdf writes groups, ticked tasks and fields, and breaks pages', as
 
 test('texts with characters that the font lacks are drawn by the browser', async () => {
   const countPictures = async (pdf: Blob) => (await pdf.text()).match(/\/I\d+ Do/g)?.length ?? 0;
-  const rows = ['日本語のタスク', '한국어 작업 🙂', 'Here → there', 'Задача – Aufgabe ≤ 5 €'].map((title) => ({ title, fieldLines: [] }));
-  expect(await countPictures(writeRowsPdf('Today', rows, { normal: null, bold: null }))).toBe(3);
+  const drawn = ['日本語のタスク', '한국어 작업 🙂', 'Here → there', 'Задача', 'Łukasz Şahin'];
+  const rows = [...drawn, '“Größe” – 5 €'].map((title) => ({ title, fieldLines: [] }));
+  expect(await countPictures(writeRowsPdf('Today', rows, { normal: null, bold: null }))).toBe(drawn.length);
   // a text without spaces breaks between two characters
   expect(await countPictures(writeRowsPdf('日本語'.repeat(20), [], { normal: null, bold: null }))).toBeGreaterThan(1);
 

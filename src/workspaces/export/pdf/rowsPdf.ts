@@ -1,6 +1,6 @@
 import { jsPDF } from 'jspdf';
 import type { PdfRow } from '../../contracts';
-import { breakLines, drawLine, needsFontOfDevice } from './drawnText';
+import { breakLines, drawLine, makeFontTest } from './drawnText';
 
 // all lengths are in points
 const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
@@ -27,6 +27,7 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
       pdf.addFont(fileName, 'Roboto', style);
     }
   }
+  const needsFontOfDevice = makeFontTest({ hasOurFont: anyCut !== null });
   const setFont = (style: keyof PdfFonts, size: number) => pdf.setFont(anyCut ? 'Roboto' : 'Helvetica', style).setFontSize(size);
 
   let y = firstLine;

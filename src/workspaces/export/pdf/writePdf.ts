@@ -1,7 +1,7 @@
 import { jsPDF } from 'jspdf';
 import { autoTable, type Cell } from 'jspdf-autotable';
 import { partition, sumBy } from 'lodash-es';
-import { breakLines, drawLine, needsFontOfDevice } from './drawnText';
+import { breakLines, drawLine, makeFontTest } from './drawnText';
 
 export interface PdfColumn {
   header: string;
@@ -39,7 +39,7 @@ function groupColumns(columns: readonly PdfColumn[], rows: readonly PdfRow[], pa
 
 /**
  * Columns that do not fit are continued in further tables below each other. Each has its own row heights, because a long text would leave
- * empty pages in the others. The built-in font only has Latin letters.
+ * empty pages in the others.
  */
 export function writePdf(columns: PdfColumn[], rows: PdfRow[], fontInBase64: string | null): Blob {
   const pdf = new jsPDF({ orientation: 'landscape' });
@@ -48,6 +48,7 @@ export function writePdf(columns: PdfColumn[], rows: PdfRow[], fontInBase64: str
     pdf.addFont('Roboto.ttf', 'Roboto', 'normal');
     pdf.setFont('Roboto');
   }
+  const needsFontOfDevice = makeFontTest({ hasOurFont: fontInBase64 !== null });
   const { scaleFactor } = pdf.internal;
   const styleOf = ({ section, styles }: Cell) => ({
     size: styles.fontSize,
