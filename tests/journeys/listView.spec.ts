@@ -102,8 +102,9 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
   await open(page, ada, list);
   await titles(page).nth(0).click();
   await expect(details(page)).toContainText('One');
-  await titles(page).nth(1).click();
-  await page.keyboard.press('Enter');
+  await titles(page).nth(1).hover();
+  // without waiting for the response to the click
+  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.press('Enter')]);
   await page.keyboard.type(' and a half', { delay: 60 });
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['One', 'Two and a half', 'Three']);

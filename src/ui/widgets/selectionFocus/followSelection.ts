@@ -170,13 +170,15 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     if (!container.contains(target as Node)) holdsFocus = false;
   }
 
-  function onPointerUp() {
-    // runs after the click, which may select the item
-    setTimeout(() => {
-      isPointerDown = false;
-      alignFocus();
-    });
+  function endPress() {
+    isPointerDown = false;
+    alignFocus();
   }
+
+  // The click has selected its item by now. A key that is pressed right after it would come before the timer below.
+  const onClick = () => isPointerDown && endPress();
+  // for a press that ends without a click
+  const onPointerUp = () => setTimeout(endPress);
 
   function onKeyDown(event: KeyboardEvent) {
     const target = event.target as Element;
@@ -203,6 +205,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   const { signal } = listeners;
   document.addEventListener('focusin', onFocusIn, { signal });
   document.addEventListener('pointerdown', onPointerDown, { signal, capture: true });
+  document.addEventListener('click', onClick, { signal });
   for (const type of ['pointerup', 'pointercancel', 'contextmenu']) document.addEventListener(type, onPointerUp, { signal, capture: true });
   container.addEventListener('focusout', onFocusOut, { signal });
   container.addEventListener('keydown', onKeyDown, { signal });
