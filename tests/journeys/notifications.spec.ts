@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
@@ -9,6 +9,20 @@ import { ask, signUp } from '../fixtures/service';
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
 const bell = (page: Page) => page.locator('[data-onboarding-anchor-id="tavrin-navigation-sidebar:notifications"]');
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+/** Writes the title of the open desktop notification to the document's dataset. */
+const fakeDesktop = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    class FakeNotification {
+      static permission = 'granted';
+      constructor(title: string) {
+        document.documentElement.dataset.desktop = title;
+      }
+      close() {
+        document.documentElement.dataset.desktop = '';
+      }
+    }
+    Object.assign(window, { Notification: FakeNotification });
+  });
 
 test('mentions arrive as badge, toast and e-mail, can be read in the popup, and respect the settings', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
@@ -99,19 +113,7 @@ test('an assignment is announced in every tab, and reading it in one tab clears 
   await shareList(bob, list, ada);
   const general = { email: true, toast: true, notification: true, desktopNotification: true };
   await ask(ada, 'PUT', 'users/me/settings', { notificationSettings: { general } });
-  // the fake writes the title of the open desktop notification to the document's dataset
-  await context.addInitScript(() => {
-    class FakeNotification {
-      static permission = 'granted';
-      constructor(title: string) {
-        document.documentElement.dataset.desktop = title;
-      }
-      close() {
-        document.documentElement.dataset.desktop = '';
-      }
-    }
-    Object.assign(window, { Notification: FakeNotification });
-  });
+  await fakeDesktop(context);
   await signIn(page, ada);
   const other = await context.newPage();
   await other.goto('/');
@@ -132,6 +134,29 @@ test('an assignment is announced in every tab, and reading it in one tab clears 
   await expect(toasts(other)).toHaveCount(0);
   await expect(bell(other)).not.toHaveText('2');
   await expect(other.locator('html')).toHaveAttribute('data-desktop', '');
+});
+
+test('reminders appear on the desktop, although they are not in the list of notifications, unless their list is muted', async ({
+  page,
+  context,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const [list, muted] = [await makeList(ada), await makeList(ada, { name: 'Muted' })];
+  await ask(ada, 'PUT', 'users/me/settings', { notificationSettingsPerList: { [muted.id]: { muted_at: new Date().toISOString() } } });
+  await fakeDesktop(context);
+  await openAs(page, ada, list.path);
+  await expect(bell(page)).toBeVisible();
+  const desktop = page.locator('html');
+  for (const [{ id: listId, ...place }, title] of [[list, 'Call the plumber'] as const, [muted, 'Sweep'] as const]) {
+    const { id: entryId } = await makeEntry(ada, { id: listId, ...place }, title);
+    await ask(ada, 'POST', 'users/me/reminders', {
+      reminders: [{ uuid: crypto.randomUUID(), listId, entryId, alarmDate: inHours(0.001) }],
+    });
+    await expect(toasts(page).filter({ hasText: title })).toBeVisible();
+    await expect(desktop).toHaveAttribute('data-desktop', /Call the plumber/);
+  }
+  await expect(bell(page)).toHaveText(/0/);
 });
 
 test('shows at most five reminders at a time, which can be snoozed or marked as done', async ({ page, service }) => {

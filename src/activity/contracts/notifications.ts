@@ -26,7 +26,7 @@ export interface NotificationService {
   minimalNewNotificationsAreLoading$: ReadOnlyObservableValue<boolean>;
   /** Called when the list of new notifications has changed. */
   onChange(callback: () => void): Unsubscribe;
-  /** Called when the server has pushed an unmuted notification for this user and edition. */
+  /** Called when the server has pushed a notification for this user and edition, unless its list is muted. */
   onNewNotification(callback: (notification: Notification) => void): Unsubscribe;
   getNewNotifications(filter?: NotificationFilter): MinimalNotification[];
   getNewNotificationsCount(filter?: NotificationFilter): number;

@@ -17,7 +17,8 @@ function onWithdrawn(service: NotificationService, withdraw: (id: number) => voi
   let previous = service.getNewNotifications();
   service.onChange(() => {
     const current = service.getNewNotifications();
-    for (const { id } of differenceBy(previous, current, 'id')) withdraw(id);
+    // those that the settings keep out of the list leave it with the next synchronization, although nobody has read them
+    for (const { id, isMuted } of differenceBy(previous, current, 'id')) if (!isMuted) withdraw(id);
     previous = current;
   });
 }

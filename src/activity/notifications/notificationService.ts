@@ -67,8 +67,11 @@ module('tavrin.notifications').factory(
       });
       $rootScope.$on('socket::push::notifications', (_event, { action, data }) => {
         if (action !== 'create') return;
+        const { notificationSettingsPerList: perList } = AuthenticationService.getUserSettings();
         for (const notification of data ?? []) {
-          if (isShownTo(notification, AuthenticationService.getCurrentUserId(), globals.appType))
+          // What the settings only keep out of the list of notifications can still appear as a toast or on the desktop.
+          const isMuted = Boolean(perList?.[notification.listId!]?.muted_at);
+          if (isShownTo({ ...notification, isMuted }, AuthenticationService.getCurrentUserId(), globals.appType))
             newNotifications.triggerChange(notification);
         }
       });
