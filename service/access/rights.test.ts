@@ -184,11 +184,12 @@ it('a rollback also discards cached rights', () => {
 it.each([
   ['10.1.2.3', true],
   ['2001:db8::7', true],
+  ['172.16.0.1', true],
   ['192.168.0.1', false],
   ['', false],
 ])('admits members only from the IP addresses of the organization: "%s"', (ip, isAdmitted) => {
   const { grant, isReasonShown } = database.transaction(() => {
-    const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32'] }];
+    const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32', '172.16.0.1/'] }];
     const organizationId = organizations.insert({ name: 'Work', settings: { ipAddressRestrictions } } as never).id;
     const workspaceId = workspaces.insert({ name: 'Work', organizationId } as never).id;
     const id = list(workspaceId);

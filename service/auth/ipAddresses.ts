@@ -6,7 +6,7 @@ const kindOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
 
 function add(list: BlockList, text: string): void {
   const [address, length] = text.split('/');
-  if (length === undefined) list.addAddress(address, kindOf(address));
+  if (!length) list.addAddress(address, kindOf(address));
   else list.addSubnet(address, Number(length), kindOf(address));
 }
 
