@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import type { TavrinStore } from '../../src/shell/contracts';
-import { openDialogs, topDialog } from '../fixtures/dialogs';
+import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { openAs } from '../fixtures/screens';
+import { openAs, phone, titles } from '../fixtures/screens';
 import { ask, disturb, meet, signUp, type TestUser } from '../fixtures/service';
 
 const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = listViewModi;
@@ -190,3 +190,28 @@ for (const [name, type] of Object.entries({ LIST, TABLE, KANBAN, CALENDAR, HIERA
     await expectMatches(visitor, ['Red apple', 'Pear and apple'], ['Green tomato', 'Plum']);
   });
 }
+
+test('whoever lets a shared view open with a filter is told that this is for everyone, and readers set it for themselves', async ({
+  page,
+  browser,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
+  await ask(ada, 'POST', `lists/${list.id}/accesses`, { userUUID: await meet(ada, ben), roleId: 'readOnlyListUser' });
+  const reader = await (await browser.newContext({ ...phone, baseURL: service.url, colorScheme: 'dark' })).newPage();
+  const cases = [
+    [reader, ben, 'T', ''],
+    [page, ada, 'Th', 'For everyone in the list'],
+  ] as const;
+  for (const [screen, user, text, explanation] of cases) {
+    await openAs(screen, user, list.path);
+    await expect(titles(screen)).toHaveText(['One', 'Two', 'Three']);
+    await screen.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
+    await topDialog(screen).getByRole('textbox').fill(text);
+    await expect(row(screen, 'with this filter')).toHaveText(`Open “List” with this filter${explanation}`);
+    await row(screen, 'with this filter').click();
+    await expect(row(screen, 'without a filter')).toHaveText(`Open “List” without a filter${explanation}`);
+  }
+  await reader.context().close();
+});

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -21,13 +22,15 @@ export function isFilterOfView(filter: ListFilter, view: ViewModel | null): bool
 lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
   template: `<tavrin-ui-list-row action tav-if="view$ && offersToSave$" tav-disabled="isSaved$" ng-click="saveFilterInView()">
       <tavrin-ui-list-row-title tav-bind="'SET_AS_DEFAULT_FILTER_FOR_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
+      <tavrin-ui-list-row-sub-title tav-if="isForAll$" translate="PUBLIC_VIEW"></tavrin-ui-list-row-sub-title>
     </tavrin-ui-list-row>
     <tavrin-ui-list-row destructive-action tav-if="view$ && isSaved$ && !isEmpty$" ng-click="clearFilterInView()">
       <tavrin-ui-list-row-title tav-bind="'REMOVE_FILTER_FROM_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
+      <tavrin-ui-list-row-sub-title tav-if="isForAll$" translate="PUBLIC_VIEW"></tavrin-ui-list-row-sub-title>
     </tavrin-ui-list-row>`,
   controller: inject(
-    ['$attrs', '$scope', 'appConfig', 'CollectionService', 'tavgularComponentBindings'],
-    ($attrs, $scope, appConfig, CollectionService, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'appConfig', 'CollectionService', 'TavrinStore', 'tavgularComponentBindings'],
+    ($attrs, $scope, appConfig, CollectionService, TavrinStore, tavgularComponentBindings) => {
       const given$ = tavgularComponentBindings<{ filter$: ReadOnlyObservableValue<ListFilter> }>($scope, $attrs, { filter$: '<' }).filter$;
       // notify on every change of the filter, although it stays the same object
       const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
@@ -44,6 +47,10 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
         $scope,
         CollectionService.onSelectedViewChanged((view) => view$.setValue(view)),
       );
+
+      // without this right, the filter of a shared view is set only for the user
+      const maySetForAll$ = followRight($scope, TavrinStore, CollectionService.getList(), 'createListViews');
+      const isForAll$ = computed($scope, [view$, maySetForAll$], (view, maySetForAll) => Boolean(view?.isPublic && maySetForAll));
 
       const isSaved$ = computed($scope, [filter$, view$], isFilterOfView);
       const isEmpty$ = computed($scope, [filter$], (filter) => isFilterEmpty(filter.buildFilterCriteria()));
@@ -62,6 +69,7 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
         view$,
         isSaved$,
         isEmpty$,
+        isForAll$,
         offersToSave$: computed(
           $scope,
           [isSaved$, isEmpty$],
