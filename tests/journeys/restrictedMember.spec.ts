@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, details, openAs, signIn, titles } from '../fixtures/screens';
+import { addLine, details, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 /** Part of the name and value of every field that the member must not see. */
@@ -168,6 +169,32 @@ test('a restricted member is told that new and changed entries are hidden', asyn
   await expect(titles(page)).toHaveText(['Open day']);
 });
 
+test('a row that a restricted member adds to a table is created with its first value', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const { list } = await shareWithRestrictions(ada, zoe);
+  const text = await makeField(ada, list, 'Text', 'Textfield');
+  await ask(ada, 'PUT', `lists/${list.id}/elements/${text.id}`, { businessData: { textType: 'html' } });
+  const readNew = async () => {
+    const entries = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    return entries.slice(2).map((entry: Record<string, unknown>) => entry[list.titleKey] ?? entry[`${text.uuid}_text`]);
+  };
+  await openAs(page, zoe, await makeView(ada, list, viewTypes.TABLE, 'Table'));
+  await page.setViewportSize({ width: 2000, height: 900 });
+  const addEntry = page.locator('.tavrin-collection-row--add-entry .tvi-add');
+  await addEntry.click();
+  await typeEntries(page, ['Open house', 'Garage', 'Open air', 'Attic']);
+  await expect.poll(readNew).toEqual(['Open house', 'Garage', 'Open air', 'Attic']);
+
+  // a row without a value is dropped
+  await addEntry.click();
+  await addEntry.click();
+  await page.locator(`[role="gridcell"][list-element-uuid="${text.uuid}"]`).last().click();
+  await expect(topDialog(page).getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Cellar');
+  await page.getByRole('gridcell', { name: 'Open day' }).click();
+  await expect.poll(readNew).toEqual(['Open house', 'Garage', 'Open air', 'Attic', expect.stringContaining('Cellar')]);
+});
+
 test('what a restricted member types does not go on in another entry when theirs leaves the entries that they see', async ({
   page,
   service,
@@ -193,13 +220,13 @@ test('what a restricted member types does not go on in another entry when theirs
   await page.getByRole('gridcell', { name: 'Water' }).click();
   await page.keyboard.press('Escape');
   await page.keyboard.press('ArrowDown');
-  // the new row is stored with the first letter
-  await page.keyboard.type('P');
-  await expect(page.locator('.tavrin-ui-toasts-container')).toContainText('was added, but your access to this list does not show it');
-  await page.keyboard.type('rune\n');
+  await page.keyboard.type('Prune\n');
+  await expect(page.locator('.tavrin-ui-toasts-container')).toContainText(
+    '“Prune” was added, but your access to this list does not show it',
+  );
   await page.getByRole('gridcell', { name: 'Plant' }).click();
   await page.keyboard.type(' roses\n');
-  await expect.poll(stored).toEqual(['Dig 8', 'Plant roses 8', 'Water 8', ' ']);
+  await expect.poll(stored).toEqual(['Dig 8', 'Plant roses 8', 'Water 8', 'Prune ']);
 
   await page.goto(await makeView(ada, list, viewTypes.GANTT, 'Timeline'));
   await page.getByTitle('Visible columns').click();
@@ -212,5 +239,5 @@ test('what a restricted member types does not go on in another entry when theirs
   await page.keyboard.type('Rake\n');
   await row('Water').getByText('8').click();
   await page.keyboard.type('5\n');
-  await expect.poll(stored).toEqual(['Dig 0', 'Plant roses 8', 'Water 5', ' ']);
+  await expect.poll(stored).toEqual(['Dig 0', 'Plant roses 8', 'Water 5', 'Prune ']);
 });

@@ -207,6 +207,10 @@ export interface ControlServiceArrowNavigation {
   /** Called when rows were removed or reordered, with the former indices of the removed ones. */
   onRowsRemoved(indices: readonly number[]): void;
   getCurrentFakeListEntry(): ListEntry | undefined;
+  /** Returns the entry of a new row that is not created yet, also if its row was dropped before a dialog could save the value. */
+  findNewEntry(uuid: Uuid): ListEntry | undefined;
+  /** Creates the entry of a new row. Returns undefined if the row waits for a value, since an empty entry could be hidden from the user. */
+  startEntry(listEntry: ListEntry): PromiseLike<ListEntry> | undefined;
   /** Creates the entry of the new-entry row, only once per UUID. */
   createConfirmedEntry(listEntry: ListEntry): PromiseLike<ListEntry>;
 }

@@ -204,14 +204,15 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         async function addRow() {
           const entry = await getFakeListEntry($injector, list);
           data.append(entry);
-          const created = navigation.createConfirmedEntry(entry);
+          const created = navigation.startEntry(entry);
           await navigation.selectCellAt({ rowIndex: data.rows.findRowIndex(entry.uuid), columnIndex: 0 });
           return { created };
         }
         // until the row is selected, what is typed would replace the value of the former cell
         if (!isOnMobile) return holdKeysDuring(addRow);
         const { created } = await addRow();
-        await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created, editTitle: true }));
+        if (created) await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created, editTitle: true }));
+        else navigation.getSelected()?.setToEdit();
       }
 
       /* ------------------------------------------------------------- select all */

@@ -1,8 +1,10 @@
-import { clamp } from 'lodash-es';
+import { clamp, noop } from 'lodash-es';
 import { getFocused } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, Uuid } from '../../../shared/records';
+import { getElementCategoryName } from '../../../shared/utils/elementCategoryName';
 import type { TableCellControlScope as Cell, TableNavigationParameters } from '../../contracts';
+import { isWritten } from '../clipboardValues';
 import { type CellIndex, findDestination, type Move } from './movement';
 
 /** Rows and columns can be added and removed, so the cursor stores the UUID. The index is used if that one no longer exists. */
@@ -40,6 +42,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   let hasSelection = false;
   let focused: Cell | undefined;
   let fakeListEntry: ListEntry | undefined;
+  /** The entry of the last new row that was dropped. A dialog over one of its cells may save its value afterwards. */
+  let droppedListEntry: ListEntry | undefined;
   /** The entries that were created here. */
   const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
   /** The row that the user has added last. Forgotten as soon as the user edits an entry that was not created here. */
@@ -49,10 +53,13 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   /** Whether the user is typing a value for the removed row. It is dropped, and Enter continues with the next row. */
   let isSkippingRow = false;
   let mayEdit = false;
+  /** Whether entries can be hidden from the user. An empty one would be, unless the user sees all that they add. */
+  let hidesEntries = false;
   let isStopped = false;
   let isWritingSelection = false;
   let latestSelect = 0;
 
+  const categoryNameOf = ({ element }: Cell) => getElementCategoryName(element, TavrinStore.getEcMap());
   const getRowCount = () => virtualScroller.getRowCount() - domBuilder.getStaticRowCount();
   const getColumnCount = () => table.getColumns().length;
   const orNearest = (found: number, { index }: Position, count: number) => (found >= 0 ? found : clamp(index, 0, Math.max(0, count - 1)));
@@ -105,13 +112,28 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     return created;
   }
 
-  function dropAbandonedNewEntryRow() {
+  function dropNewEntryRow() {
     if (!fakeListEntry) return;
-    const uuids = selection.getSelectedListEntryUuids(ofList);
-    if (uuids.length === 1 && uuids[0] === fakeListEntry.uuid && !selection.getSelectAllFlag(ofList)) return;
-    const dropped = fakeListEntry;
+    droppedListEntry = fakeListEntry;
     fakeListEntry = undefined;
-    $rootScope.$emit('tavrin-collection-fakerow-removed', dropped);
+    $rootScope.$emit('tavrin-collection-fakerow-removed', droppedListEntry);
+  }
+
+  function dropAbandonedNewEntryRow() {
+    const uuids = selection.getSelectedListEntryUuids(ofList);
+    if (uuids.length === 1 && uuids[0] === fakeListEntry?.uuid && !selection.getSelectAllFlag(ofList)) return;
+    dropNewEntryRow();
+  }
+
+  /**
+   * Creates the entry of a new row before it has a value. If an empty entry could be hidden from the user, the row waits for the first value
+   * instead, or what is being typed would be lost.
+   */
+  function startEntry(listEntry: ListEntry, canWait = true): PromiseLike<ListEntry> | undefined {
+    if (!hidesEntries || !canWait) return createConfirmedEntry(listEntry);
+    if (fakeListEntry !== listEntry) dropNewEntryRow();
+    fakeListEntry = listEntry;
+    return undefined;
   }
 
   async function select(cell: CellIndex, pivotIndex = cell.rowIndex) {
@@ -209,7 +231,9 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     if (cell === focused) return;
     await setSelected(cell);
     if (!mayEdit) return;
-    if (fakeListEntry?.uuid === cell.listEntry.uuid) await createConfirmedEntry(fakeListEntry);
+    // the dialogs for people, files and other entries save each change themselves, which needs an entry
+    const savesAtEnd = isWritten(categoryNameOf(cell)) || categoryNameOf(cell) === 'Categories';
+    if (fakeListEntry?.uuid === cell.listEntry.uuid) await startEntry(fakeListEntry, savesAtEnd);
     // The rows may have been drawn again meanwhile, with other cells.
     const shown = getSelected();
     if (isStopped || shown?.listEntry.uuid !== cell.listEntry.uuid || shown.element.uuid !== cell.element.uuid) return;
@@ -217,12 +241,13 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     shown.setToEdit();
   }
 
-  /** Called with the first character in the selected cell. A new row is created at once, since names are looked up in the background. */
+  /** Called with the first character in the selected cell. */
   function startEdit(cell: Cell) {
     if (cell === focused) return;
     leaveEditNow();
     focused = cell;
-    if (fakeListEntry?.uuid === cell.listEntry.uuid) void createConfirmedEntry(fakeListEntry);
+    // names are looked up in the background, so the row may have been left by then
+    if (fakeListEntry?.uuid === cell.listEntry.uuid) void startEntry(fakeListEntry, isWritten(categoryNameOf(cell)));
     if (selection.countSelectedListEntries(ofList) === 1) return;
     pivot = row;
     isWritingSelection = true;
@@ -278,6 +303,11 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
         mayEdit = isPermitted;
       }),
   ];
+  TavrinStore.access({ ...ofList, workspaceId: list.workspaceId })
+    .load()
+    .then(({ entryRestrictions, provider }) => {
+      hidesEntries = Boolean(entryRestrictions) || provider === 'PUBLIC';
+    }, noop);
   followSelection();
   // Save unsaved input when the page is closed. Phones close pages in the background without this event.
   window.addEventListener('beforeunload', leaveEditNow);
@@ -299,6 +329,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     hasSelection: () => hasSelection,
     mayEdit: () => mayEdit,
     getFakeListEntry: () => fakeListEntry,
+    findNewEntry: (uuid: Uuid) =>
+      confirmations.has(uuid) ? undefined : [fakeListEntry, droppedListEntry].find((entry) => entry?.uuid === uuid),
     move,
     selectCellAt,
     setSelected,
@@ -316,6 +348,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       isSkippingRow = isRowRemoved();
       leaveEditNow();
     },
+    startEntry,
     createConfirmedEntry,
     stop() {
       leaveEditNow();

@@ -26,7 +26,7 @@ export function followPointer($injector: Injector, table: TableNavigationParamet
 
     const fakeListEntry = cursor.getFakeListEntry();
     if (fakeListEntry && target.closest('.tavrin-collection-row--add-entry, .tavrin-collection-edit-button-field')) {
-      void cursor.createConfirmedEntry(fakeListEntry);
+      void cursor.startEntry(fakeListEntry);
     }
     const isInRow = container.contains(target) && target.closest('[list-entry-uuid]');
     const isKept = selection.countSelectedListEntries(ofList) > 1 || selection.isEntrySelectionModeActive(ofList);

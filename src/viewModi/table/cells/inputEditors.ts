@@ -45,7 +45,7 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
       if (!isOn(event, '.tavrin-control-textfield-buttonbar-fullscreen-button')) return;
       event.preventDefault();
       const fakeListEntry = cell.context.navigation.getCurrentFakeListEntry();
-      if (fakeListEntry?.uuid === cell.listEntry.uuid) void cell.context.navigation.createConfirmedEntry(fakeListEntry);
+      if (fakeListEntry?.uuid === cell.listEntry.uuid) void cell.context.navigation.startEntry(fakeListEntry);
       openDialog(cell, { isFullScreen: true });
     },
 

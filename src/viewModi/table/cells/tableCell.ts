@@ -159,11 +159,11 @@ export class TableCell implements TableCellControlScope {
       if (others.length > 0) saves.set(uuid, others);
       else saves.delete(uuid);
     };
-    const fakeListEntry = navigation.getCurrentFakeListEntry();
+    const newEntry = navigation.findNewEntry(uuid);
     // The server itself derives the records that belong to a list of ids.
     const stored = pickBy(values, (_value, key) => !key.endsWith('_sort'));
     try {
-      if (fakeListEntry?.uuid === uuid) await navigation.createConfirmedEntry({ ...fakeListEntry, ...stored });
+      if (newEntry) await navigation.createConfirmedEntry({ ...newEntry, ...stored });
       else await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(stored), { formerValues });
       end();
     } catch (error) {
