@@ -169,6 +169,22 @@ test('a restricted member is told that new and changed entries are hidden', asyn
   await expect(titles(page)).toHaveText(['Open day']);
 });
 
+test('a page that a restricted member adds to a wiki, and may not see, does not open the start page for writing', async ({
+  page,
+  service,
+}) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const { list } = await shareWithRestrictions(ada, zoe);
+  await openAs(page, zoe, await makeView(ada, list, viewTypes.WIKI, 'Wiki'));
+  await page.getByRole('button', { name: 'Add a page' }).click();
+  await topDialog(page).getByRole('textbox').first().fill('Closed night');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.tavrin-ui-toasts-container')).toContainText('“Closed night” was added, but');
+  await expect(page.getByText('This is the start page')).toBeVisible();
+  await page.keyboard.type('Bring a torch');
+  await expect(page.getByRole('button', { name: 'Save' })).toHaveCount(0);
+});
+
 test('a row that a restricted member adds to a table is created with its first value', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const { list } = await shareWithRestrictions(ada, zoe);

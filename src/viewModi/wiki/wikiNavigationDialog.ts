@@ -63,11 +63,13 @@ lazyModule('tavrin.viewModi.wiki').factory(
 
             let stopHoldingKeys = noop;
             /** Starts the text of the page that has just opened. On a phone or tablet, its keyboard would cover half of the page. */
-            async function write() {
+            async function write(created: ListEntry) {
               // the button appears with the next digest
               await wait();
               const edit = document.querySelector<HTMLElement>('.tavrin-wiki-view__edit');
-              if (edit && !$injector.get('tavrinIsOnMobile')) edit.click();
+              // a page that is hidden from its author gives way to the start page
+              const isOpen = listEntry$.getValue()?.uuid === created.uuid;
+              if (edit && isOpen && !$injector.get('tavrinIsOnMobile')) edit.click();
               else stopHoldingKeys();
             }
 
@@ -77,7 +79,10 @@ lazyModule('tavrin.viewModi.wiki').factory(
               const created = createdUuid && listEntries$.getValue().find(({ uuid }) => uuid === createdUuid);
               if (!created || (!created.shortId && TavrinStore.isOnline())) return;
               createdUuid = undefined;
-              TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created)).then(write, () => stopHoldingKeys());
+              TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created)).then(
+                () => write(created),
+                () => stopHoldingKeys(),
+              );
             }
             onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), TavrinStore.onConnectionChanged(openCreatedEntry), () => {
               clearTimeout(timer);
