@@ -1,5 +1,5 @@
-import { compact, unionBy, uniq } from 'lodash-es';
-import { CODES, type List, type UndoneStep } from '../../src/shared/records';
+import { compact, differenceBy, intersectionBy, map, unionBy, uniq } from 'lodash-es';
+import { CODES, type EntryChange, type List, type UndoneStep } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
@@ -215,6 +215,7 @@ export default [
   }),
 
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/entries/filter/:bulkAction', 'list: updateListEntries', {
+    query: { include: optional(text) },
     body: {
       ...selection,
       selectAll: optional(boolean),
@@ -222,13 +223,17 @@ export default [
       replaceWith: optional(json),
       returnLimit: optional(orNull(integer)),
     },
-    handle({ list, grant, params, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
+    handle({ list, grant, params, query, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
       const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
       const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
       const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
       changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change);
       const changed = touchedEntries().filter(({ listId }) => listId === list.id);
-      return toEntries(list.id, visibleOf(list.id, changed.slice(0, returnLimit ?? 100)));
+      const visible = visibleOf(list.id, changed);
+      const shown = toEntries(list.id, visible.slice(0, returnLimit ?? 100));
+      if (query.include !== 'entries') return shown;
+      const withheld = differenceBy(intersectionBy(changed, entries, 'id'), visible, 'id');
+      return { entries: shown, withheldUuids: map(withheld, 'uuid') } satisfies Partial<EntryChange>;
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/undo-step', 'list: getListEntries', {

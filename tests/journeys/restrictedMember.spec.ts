@@ -167,6 +167,17 @@ test('a restricted member is told that new and changed entries are hidden', asyn
   await page.keyboard.press('Enter');
   await expect(toast).toContainText('“Private house” was saved, but your access to this list no longer shows it.');
   await expect(titles(page)).toHaveText(['Open day']);
+
+  await page.keyboard.press('Escape');
+  await addLine(page).fill('Open night');
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['Open night', 'Open day']);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await page.getByRole('button', { name: 'Set a value in all shown entries' }).click();
+  await page.getByRole('dialog', { name: 'Change a field' }).getByRole('textbox').fill('Closed');
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
+  await expect(toast).toContainText('2 entries were saved, but your access to this list no longer shows them.');
 });
 
 test('a page that a restricted member adds to a wiki, and may not see, does not open the start page for writing', async ({

@@ -251,9 +251,11 @@ export function makeFlush(dependencies: Dependencies) {
     const { withheldUuids = [] } = (response as Partial<EntryChange> | null) ?? {};
     const changes = members.filter((member) => withheldUuids.includes(member.identifiers.uuid ?? ''));
     for (const { uuid } of changes) onWithheld(uuid);
-    const { identifiers } = changes[0] ?? {};
-    if (!identifiers?.listId || !identifiers.uuid) return null;
-    const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId: identifiers.listId, uuid: identifiers.uuid });
+    const [uuid] = withheldUuids;
+    // one action can change many entries without naming them
+    const { listId } = (changes[0] ?? members[0]).identifiers;
+    if (!uuid || !listId) return null;
+    const entry = resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid });
     return { type: 'CHANGED_ENTRIES_ARE_WITHHELD', displayString: entry?.displayString, count: withheldUuids.length } as const;
   }
 

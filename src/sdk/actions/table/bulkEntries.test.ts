@@ -142,10 +142,10 @@ describe('changes that only the server can compute', () => {
       },
       {
         method: 'put',
-        url: 'lists/1/elements/6/entries/filter/replace',
+        url: 'lists/1/elements/6/entries/filter/replace?include=entries',
         body: { listEntryUuids: [uuidOf(1)], filter: {}, value: [1], replaceWith: [2], returnLimit: 100, selectAll: true },
       },
-      [makeEntry(1, { sortOrder: 5 })],
+      { entries: [makeEntry(1, { sortOrder: 5 })] },
       [{ 1: 5, 2: 2 }, ['changed 1']],
       changing,
     ],

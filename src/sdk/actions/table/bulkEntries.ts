@@ -86,6 +86,20 @@ export default (tools: FamilyTools) => {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
 
+  /** For responses that contain more than the entries. */
+  const mergesChange: Pick<
+    ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>, unknown, { entries: ListEntry[] }>,
+    'updateInMemoryDb' | 'publishServerResponseAndReturnResource'
+  > = {
+    updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource.entries, inMemoryDb }),
+    publishServerResponseAndReturnResource({ data, serverResponse }) {
+      for (const [listId, entries] of Object.entries(groupBy(serverResponse.entries, 'listId'))) {
+        routines.publishEntriesAsShown(data, Number(listId), entries);
+      }
+      return serverResponse;
+    },
+  };
+
   const namesOf = (data: StateTree, listId: number) => entryNamesOf(LIST.get(data, { id: listId }));
   const messageWithNames = (translateId: string): Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'getErrorMessage'> => ({
     getErrorMessage: (data, { listId }) => ({
@@ -397,9 +411,9 @@ export default (tools: FamilyTools) => {
       save(_data, { listId }, payload) {
         const { listElementId, bulkAction } = payload;
         const url = urlOf(listId, 'elements/:elementAllId/entries/filter/:bulkAction', { elementAllId: listElementId, bulkAction });
-        return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'));
+        return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'), { query: { include: 'entries' } });
       },
-      ...mergesEntries,
+      ...mergesChange,
       ...changeMessage,
     }),
 
@@ -408,13 +422,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'CHANGED',
       save: (_data, { listId }) => tavrinFetch.put<UndoneStep>(urlOf(listId, 'entries/undo-step')),
-      updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource.entries, inMemoryDb }),
-      publishServerResponseAndReturnResource({ data, serverResponse }) {
-        for (const [listId, entries] of Object.entries(groupBy(serverResponse.entries, 'listId'))) {
-          routines.publishEntriesAsShown(data, Number(listId), entries);
-        }
-        return serverResponse;
-      },
+      ...mergesChange,
       getWarning(_data, _identifiers, _payload, response) {
         const { kept } = response as UndoneStep;
         return kept ? { type: 'USED_ENTRIES_WERE_KEPT', displayString: kept.listName, uuids: kept.uuids } : null;
