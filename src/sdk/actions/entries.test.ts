@@ -133,7 +133,12 @@ test('an undo of one of several removals also publishes the new paths of other e
 test('the response to a new entry does not overwrite what the user has typed since', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
-  const sdk = start({ url: service.url });
+  // the clock of the device is behind, so the response seems to be newer than the text
+  const fetchFromFuture: typeof fetch = async (...request) => {
+    const response = await fetch(...request);
+    return new Response((await response.text()).replaceAll('"updated_at":"2', '"updated_at":"3') || null, response);
+  };
+  const sdk = start({ url: service.url, fetch: fetchFromFuture });
   await sdk.command('loginViaToken', { token: ada.token });
   await hold(sdk, ada, list);
   const [parent, child, other] = Array.from({ length: 3 }, uuid);

@@ -197,16 +197,21 @@ export default (tools: FamilyTools) => {
         : wrappers.slice(0, index).findLast((earlier) => (earlier.targetDepth ?? minimalDepth) < targetDepth),
     );
 
+  /** The user may have edited a new entry before the response to it. */
+  const asShown = (data: StateTree, entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
+
   const publishesFamily = <Response extends { parentEntry: ListEntry }>(
     findCreated: (response: Response) => ListEntry[],
   ): Pick<ActionDefinition<EntryIdentifiers, unknown, Response>, 'publishServerResponseAndReturnResource'> => ({
     publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
       const { LIST_ENTRY } = resourceHandlers;
-      // the user may have edited them in the meantime
-      const asShown = (entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
-      LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(serverResponse.parentEntry) });
+      LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(data, serverResponse.parentEntry) });
       for (const entry of findCreated(serverResponse)) {
-        LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: asShown(entry) });
+        LIST_ENTRY.publish({
+          identifiers: { listId: entry.listId, uuid: entry.uuid },
+          publishType: 'ADDED',
+          resource: asShown(data, entry),
+        });
       }
       return serverResponse;
     },
@@ -287,6 +292,11 @@ export default (tools: FamilyTools) => {
         return tavrinFetch.post<ListEntry[]>(buildUrl('lists/:listAllId/entries-bulk', { listAllId: listId }), entries.map(reduce));
       },
       updateInMemoryDb: storeNewEntries,
+      publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }) {
+        const resource = [serverResponse ?? []].flat().map((entry) => asShown(data, entry));
+        resourceHandlers.LIST_ENTRIES.publish({ identifiers, publishType, resource });
+        return serverResponse;
+      },
       getUndoAction: (_data, { listId }, { entries }) => undoByRemovingAll(listId, entries),
     }),
 
