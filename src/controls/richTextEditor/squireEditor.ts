@@ -286,7 +286,10 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     next.setEndAfter(line);
     line.after(next.extractContents());
     if (line.textContent || line.querySelector('img')) lineBreak.remove();
-    next.setStart(line.nextSibling!, 0);
+    // Firefox keeps bold and other formats only for a caret inside their elements
+    let start = line.nextSibling!;
+    while (start.firstChild?.hasChildNodes()) start = start.firstChild;
+    next.setStart(start, 0);
     next.collapse(true);
     editor.setSelection(next);
   });
