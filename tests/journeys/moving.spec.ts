@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
 import { details, openAs, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
@@ -190,6 +191,29 @@ test('whoever has an entry open that is moved to another list learns that, and i
   await ask(ada, 'DELETE', `lists/${from.id}/entries/${uuid}`);
   await expect(details(page)).toContainText('In the archive');
   await expect(restore).toBeVisible();
+});
+
+test('other views of the list open beside an entry that has just been moved away, and Back returns to the first one', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const [from, to] = [await makeList(ada, { name: 'Fair' }), await makeList(ada, { name: 'Archive room' })];
+  await makeView(ada, from, listViewModi.TABLE, 'Costs', {});
+  const { uuid } = await makeEntry(ada, from, 'Stand');
+  await openAs(page, ada, from.path);
+  await titles(page).getByText('Stand').click();
+  await expect(details(page)).toContainText('Stand');
+  await ask(ada, 'PUT', `lists/${from.id}/moveToList/${to.id}`, { listEntryUuids: [uuid] });
+  await expect(details(page)).toContainText('Moved to another list');
+
+  const table = page.locator('tavrin-table-view');
+  await page.getByRole('button', { name: 'Costs' }).click();
+  await expect(table).toBeVisible();
+  await expect(details(page)).toContainText('Moved to another list');
+  await page.goBack();
+  await expect(table).toHaveCount(0);
+  await expect(details(page)).toContainText('Moved to another list');
 });
 
 test('says before a move which dependencies are lost, because the other entry stays', async ({ page, service }) => {

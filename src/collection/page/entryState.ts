@@ -30,7 +30,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   async function loadEntry(isLate: () => boolean) {
     const { entryAllId } = $state.params;
     const listEntry = await TavrinStore.entries({ listId: list.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
-    const moved = listEntry.isMoved && !isLate() ? await $injector.get('ListModelService').findMovedEntry(listEntry.uuid) : null;
+    // after a change of the view, the details say that the entry was moved, as before
+    const wasOpen = page.transition.params('from').entryAllId === entryAllId;
+    const moved =
+      listEntry.isMoved && !wasOpen && !isLate() ? await $injector.get('ListModelService').findMovedEntry(listEntry.uuid) : null;
     if (isLate()) return null;
     if (moved) TavrinUrlService.goToEntryState({ ...moved, includeView: false, options: { location: 'replace' } });
     return moved ? null : listEntry;
