@@ -64,6 +64,7 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
   const read = async (uuid: string, key: string) => (await ask(ada, 'GET', `lists/${list.id}/entries/${uuid}`))[key];
   return {
     list,
+    add,
     plan,
     build,
     opening,
@@ -213,6 +214,23 @@ test('adds, connects, nests, collapses and edits rows, at every scale', async ({
   await row('Plan').getByRole('button', { name: 'Show Plan' }).click();
   await bar(plan).click();
   await expect(page).toHaveURL(new RegExp(plan.shortId));
+});
+
+test('a click on "Add an entry" reaches it although the new row of a colleague has just taken its place', async ({ page, service }) => {
+  const { add } = await openTimeline(page, service, { roleId: 'listAdmin' });
+  await page.evaluate(() => {
+    const find = (part: string) => document.querySelector(`.tavrin-gantt-view__${part}`) as Element;
+    const { x, y } = find('row--add-entry .tavrin-add-item-control').getBoundingClientRect();
+    const observer = new MutationObserver(() => {
+      const target = document.elementFromPoint(x + 20, y + 10);
+      if (!target?.closest('[list-entry-uuid]')) return;
+      observer.disconnect();
+      for (const type of ['mousedown', 'click']) target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }));
+    });
+    observer.observe(find('rows'), { childList: true, subtree: true });
+  });
+  await add('Late');
+  await expect(page.getByRole('textbox', { name: 'Add an entry' })).toBeFocused();
 });
 
 test('a drag is cancelled and undone by keys while a cell is being edited, and the cursor stays in the last row after Enter', async ({

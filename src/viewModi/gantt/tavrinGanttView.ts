@@ -8,6 +8,7 @@ import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
+import { guardPlaceOfAddEntry } from '../entryData/placeOfAddEntry';
 import { followUnconnectedCountOfTree } from '../entryData/unconnectedCount';
 import { getTimeSpan } from '../timeAxis/days';
 import { drawAxis } from './axisLayer';
@@ -82,7 +83,17 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         drawWorkload(gantt);
         followRecordsInView(gantt, schedule);
         startReorderingColumns(gantt);
+        placeOfAddEntry.redirectClicks($element, '.tavrin-gantt-view__row--add-entry :is(.tavrin-add-item-control, button)');
       };
+
+      const placeOfAddEntry = guardPlaceOfAddEntry($injector);
+      onScopeEnd(
+        $scope,
+        TavrinStore.entries(ofList).subscribe(({ added }) => {
+          const last = rows.getRecordOfRow(rows.rows$.getValue().length);
+          if (last && added?.some(({ uuid }) => uuid === last.uuid)) placeOfAddEntry.noteRow(last);
+        }),
+      );
 
       /* ------------------------------------------------------------- entries */
 

@@ -67,29 +67,6 @@ export function dragToSelectEntries({ scope, grid, selection, listId }: Needs) {
   });
 }
 
-/** Passes a click on to "Add an entry" if somebody else's row has just taken its place. The press decides, however long it lasts. */
-export function redirectClicks({ container }: TableGrid, isInPlaceOfAddEntry: (uuid: Uuid) => boolean) {
-  let pressed = '';
-  const findEntry = ({ target }: Event) => (target as Element).closest('[list-entry-uuid]')?.getAttribute('list-entry-uuid') ?? '';
-  function redirect(event: MouseEvent) {
-    event.stopPropagation();
-    // the first click of several has added the entry, whose editor keeps the focus
-    if (event.detail > 1) return event.preventDefault();
-    // after many new rows, it may be too far down to be rendered
-    const addEntry = container.find('.tavrin-collection-row--add-entry')[0] ?? container[0];
-    addEntry.dispatchEvent(new MouseEvent(event.type, event));
-  }
-  function onMouseDown(event: MouseEvent) {
-    pressed = '';
-    const uuid = findEntry(event);
-    if (!isInPlaceOfAddEntry(uuid)) return;
-    redirect(event);
-    pressed = uuid;
-  }
-  container[0].addEventListener('mousedown', onMouseDown, true);
-  container[0].addEventListener('click', (event) => pressed && findEntry(event) === pressed && redirect(event), true);
-}
-
 /** Highlights both parts of the row under the pointer. */
 export function rowHoveredClass({ container }: TableGrid) {
   const className = 'tavrin-collection-row-container-hovered';

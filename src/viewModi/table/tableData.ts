@@ -4,15 +4,15 @@ import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
-import { reactionTime } from '../../binding/utils/reactionTime';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTree, List, ListElement, ListEntry, TableAggregations, Uuid } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followCursorRow } from '../entryData/cursorRow';
+import { guardPlaceOfAddEntry } from '../entryData/placeOfAddEntry';
 import { makeRemovals } from '../entryData/removals';
 import { RANGE_SIZE } from './layout';
 import type { TableGrid } from './tableGrid';
@@ -214,8 +214,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     publishRows();
   }
 
-  /** The rows of others that have just pushed "Add an entry" down. */
-  const inPlaceOfAddEntry = new Set<Uuid>();
+  const placeOfAddEntry = guardPlaceOfAddEntry($injector);
 
   function showWritten(entries: readonly ListEntry[]) {
     const listEntries = entries.filter(({ deprecated_at }) => !deprecated_at);
@@ -243,10 +242,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     }
     if (passing.length === 0) return;
     const first = rows.getAt(put(passing)[0]);
-    if (first && first.updated_by !== userId) {
-      inPlaceOfAddEntry.add(first.uuid);
-      setTimeout(() => inPlaceOfAddEntry.delete(first.uuid), reactionTime);
-    }
+    if (first) placeOfAddEntry.noteRow(first);
     const sort = sort$.getValue();
     const appendsInOrder = !sort || (categoryNameOf(sort.listElement) === 'Created_at' && sort.direction === 'asc');
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
@@ -317,7 +313,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     aggregations$: aggregations$.readOnly(),
     sortOrderIsInconsistent$: sortOrderIsInconsistent$.readOnly(),
     isRemovedByUser: removals.isRemovedByUser,
-    isInPlaceOfAddEntry: (uuid: Uuid) => inPlaceOfAddEntry.has(uuid),
+    placeOfAddEntry,
     /** Shows a new entry, which is not created yet, as the last row. */
     append: (entry: ListEntry) => put([entry]),
     /** Called after the user has sorted the rows. */

@@ -361,7 +361,8 @@ test('a click on "Add an entry" still adds one if somebody else\'s new row has j
   const canvas = document.querySelector('.tavrin-table-view-canvas')!;
   const send = (target: Element, type: string, detail: number) =>
     target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
-  /** Clicks in the place of "Add an entry" as soon as another row is there. The last press takes longer. */
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 450));
+  /** Clicks in the place of "Add an entry" as soon as another row is there, at the speed of a slow double click. The last press takes longer. */
   async function clickWhenMoved(count = 1) {
     const { x, y } = canvas.lastElementChild!.getBoundingClientRect();
     const pressed = await new Promise<Element>((resolve) => {
@@ -369,13 +370,17 @@ test('a click on "Add an entry" still adds one if somebody else\'s new row has j
         const target = document.elementFromPoint(x + 20, y + 10)!;
         if (!target.closest('[list-entry-uuid]')) return;
         observer.disconnect();
-        for (let click = 1; click < count; click++) for (const type of ['mousedown', 'click']) send(target, type, click);
-        send(target, 'mousedown', count);
+        send(target, 'mousedown', 1);
         resolve(target);
       });
       observer.observe(canvas, { childList: true, subtree: true });
     });
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    for (let click = 2; click <= count; click++) {
+      send(pressed, 'click', click - 1);
+      await pause();
+      send(pressed, 'mousedown', click);
+    }
+    await pause();
     send(pressed, 'click', count);
   }
   await Promise.all([clickWhenMoved(), makeEntry(bob, list, 'Bolts')]);

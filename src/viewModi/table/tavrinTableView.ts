@@ -14,7 +14,7 @@ import { followRevertedCell } from '../entryData/revertedCell';
 import { reorderableColumns, resizableColumnStyles, resizableColumns } from './columnTools';
 import { getColumnClass, LEFT_COLUMNS } from './layout';
 import { getFakeListEntry } from './newEntry';
-import { dragToSelectEntries, ensureVisibility, redirectClicks, rowHoveredClass } from './rowTools';
+import { dragToSelectEntries, ensureVisibility, rowHoveredClass } from './rowTools';
 import { fromSelectionKey, toSelectionKey } from './selectionMarks';
 import { followTableData, type TableSort, toFilterTree } from './tableData';
 import { initTableVirtualScroller, type TableGrid } from './tableGrid';
@@ -132,7 +132,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
           rowHoveredClass(built);
         }
         built.container.on('click', '.tavrin-collection-row-container--add-entry', () => void addEntry());
-        redirectClicks(built, data.isInPlaceOfAddEntry);
+        data.placeOfAddEntry.redirectClicks(built.container, '.tavrin-collection-row--add-entry');
 
         const { marks } = built;
         selectionFocus$.setValue({
