@@ -131,3 +131,14 @@ test('a deleted workspace is removed from the state', async () => {
   await hear(push('workspace', 'delete', workspace));
   expect(sdk.components.inMemoryDb.getData().workspacesWithLists).toEqual([]);
 });
+
+test('the pages know a new workspace before a list that moves there', async () => {
+  const list = { id: 5, workspaceId: 4 };
+  // while the first change is being stored, the others wait and are then stored together
+  for (const message of [push('lists', 'update', { ...list, name: 'Oil' }), push('workspace', 'create', { id: 6, lists: [] })]) {
+    sdk.push(message);
+    await new Promise(setImmediate);
+  }
+  const events = await hear(push('lists', 'update', { ...list, workspaceId: 6 }), 3);
+  expect(events.map(({ resource }: any) => resource)).toEqual(['WORKSPACE', 'LIST', 'LIST']);
+});

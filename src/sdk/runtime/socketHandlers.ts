@@ -203,9 +203,12 @@ export function initSocketHandlers(options: Options): void {
     async 'socket::push::workspace'({ data: workspace, action, user }) {
       if (!workspace) return;
       const identifiers = { id: workspace.id };
-      await inMemoryDb.update('WORKSPACE', identifiers, action === 'delete' ? null : workspace);
+      const stored = inMemoryDb.update('WORKSPACE', identifiers, action === 'delete' ? null : workspace);
+      // a list may move there right away, and pages close a list in a workspace that they do not know
+      if (action !== 'create') await stored;
       const publishType = publishTypes[action ?? ''];
       if (publishType) resourceHandlers.WORKSPACE.publish({ identifiers, publishType, resource: workspace, user });
+      await stored;
     },
     async 'socket::push::categories-sort-order'({ data: sortOrder, user }) {
       const identifiers = { listId: sortOrder.listId, elementId: sortOrder.elementId };
