@@ -77,6 +77,17 @@ it('removes restrictions only if the payload contains null', async () => {
   expect((await change({ roleId: 's' })).shown.accessesPerList[1][1].elementRestrictions).toEqual({});
 });
 
+it("changes the visitors' role in the list too, because an undo publishes the list with it", async () => {
+  const published = { id: 1, workspaceId: 2, isPublic: true, publicAccess: { provider: 'PUBLIC', roleId: 'readOnlyListUser' } };
+  const { merged } = await tryAction('UPDATE_LIST_ACCESS', {
+    identifiers: list,
+    before: { ...inList, workspacesWithLists: [{ id: 2, lists: [published] }] },
+    payload: { uuid: 'p', roleId: 'writeOnlyListUser' },
+    response: { access: { uuid: 'p', listId: 1, provider: 'PUBLIC', roleId: 'writeOnlyListUser' } },
+  });
+  expect(merged.workspacesWithLists![0].lists[0].publicAccess!.roleId).toBe('writeOnlyListUser');
+});
+
 it('the error message contains the name of a user, but not of a group', async () => {
   const message = async (uuid: string) =>
     (await tryAction('UPDATE_LIST_ACCESS', { identifiers: list, before: inList, payload: { uuid, roleId: 's' } })).message;

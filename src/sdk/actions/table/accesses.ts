@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
-import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
+import { accessProviders } from '../../../shared/constants/access';
+import type { Access, ListRoleId, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
 import type { ValidatedParameters } from '../../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler, StateTree } from '../../types';
 import { type AccessResponse, makeAccessResponseHandlers } from '../accessResponses';
@@ -116,6 +117,16 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     }),
     UPDATE_LIST_ACCESS: action({
       ...ofLists.update,
+      async updateInMemoryDb(response) {
+        await ofLists.update.updateInMemoryDb(response);
+        const { access } = response.resource;
+        if (access?.provider !== accessProviders.PUBLIC) return;
+        // The list also has the role of its visitors, with which an undo publishes it again. Its push can be late.
+        const publicAccess = { provider: access.provider, roleId: access.roleId as ListRoleId };
+        await response.inMemoryDb.modify('LIST', { id: access.listId! }, (list) =>
+          list?.isPublic ? { ...list, publicAccess } : undefined,
+        );
+      },
       payloadValidation: {
         uuid: text,
         roleId: optionalText,
