@@ -43,5 +43,8 @@ export function withQueryItem(url: string, item: string): string {
   return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;
 }
 
-/** Completes an e-mail address that was entered as a link, which would otherwise open a web page. */
-export const completeMailLink = (link: string): string => (isValidEmail(link) ? `mailto:${link}` : link);
+/**
+ * Completes an e-mail address that was entered as a link, which would otherwise open a web page. Without the second check, a page such as
+ * "example.com/@ada.lovelace" would be taken for an e-mail address.
+ */
+export const completeMailLink = (link: string): string => (isValidEmail(link) && !/[/?#]/.test(link) ? `mailto:${link}` : link);
