@@ -646,6 +646,34 @@ test('a visitor fills in HTML, a hidden label, a filtered reference and a file, 
   ]);
 });
 
+test('an entry that was archived after a visitor had chosen it stays the answer when the page of the form is shown again', async ({
+  page,
+  service,
+}) => {
+  const ada = await signUp(service);
+  const { list, vessels, fields } = await makeLoanForm(ada, { roleId: 'listUser' });
+  const pages = [
+    { key: 'vessel', title: 'Vessel', controls: [control('referencesInput', 'Which vessel?', fields.vessel, { allowSearch: true })] },
+    { key: 'object', title: 'Object', controls: [control('textInput', 'What is it?', fields.name)] },
+  ];
+  const form = await makeForm(ada, list, { pages, captcha: 'none' });
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await question(page, 'Which vessel?').getByRole('button').click();
+  await page.getByText('Solveig').click();
+  await expect(question(page, 'Which vessel?')).toContainText('Solveig');
+  const [{ uuid }] = await readEntries(ada, vessels.list);
+  await ask(ada, 'DELETE', `lists/${vessels.list.id}/entries/${uuid}`);
+  await button(page, 'Next').click();
+  await expect(title(page)).toHaveText('Object');
+  await page.reload();
+  await expect(question(page, 'Which vessel?')).toContainText('Solveig');
+  await button(page, 'Next').click();
+  await input(page, 'What is it?').fill('Compass');
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toMatchObject([{ [`${fields.vessel.uuid}_references_sort`]: [{ displayString: 'Solveig' }] }]);
+});
+
 test('a visitor sees the form on the list page, and a message if a form is closed or invalid', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);

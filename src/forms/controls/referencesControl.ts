@@ -38,6 +38,8 @@ function followReferences(
   );
 
   const stored = uuids.filter((uuid) => !memory?.createdEntries.has(uuid));
+  // visitors can't load an entry again that was archived after they had chosen it
+  const chosen = readList<ListEntry>('references_sort');
   if (targetList && stored.length > 0) {
     $injector
       .get('TavrinStore')
@@ -45,7 +47,7 @@ function followReferences(
       .loadViaUUID({ uuids: stored })
       .then(
         (loaded) => {
-          const known = [...loaded, ...references$.getValue()];
+          const known = [...loaded, ...references$.getValue(), ...chosen];
           const initial = uuids.flatMap((uuid) => known.find((entry) => entry.uuid === uuid) ?? []);
           references$.setValue(uniqBy([...initial, ...references$.getValue()], 'uuid'));
         },
