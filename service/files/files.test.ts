@@ -198,17 +198,17 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   const [key, otherKey] = [list, other].map(({ byName }) => `${byName.Files.uuid}_files`);
   const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'open' }] } };
   await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', entryRestrictions: { filter } });
-  const [unused, linked, shown, shared] = await Promise.all(
-    [1, 2, 3, 4].map(async () => (await upload(ada, `${filesField(list)}/files`)).body[0]),
+  const [unused, linked, named, shown, shared] = await Promise.all(
+    [1, 2, 3, 4, 5].map(async () => (await upload(ada, `${filesField(list)}/files`)).body[0]),
   );
   const [attached, quoted] = await Promise.all([1, 2].map(async () => (await upload(ada, `${list.path}/files`)).body));
   const url = (id: string | number) => `http://localhost/api/v1/${list.path}/files/${id}`;
-  const entry = await list.add(`Hidden ${url(unused.id)}`, { [key]: [unused, linked, shown, shared].map(({ id }) => id) });
+  const entry = await list.add(`Hidden ${url(unused.id)}`, { [key]: [unused, linked, named, shown, shared].map(({ id }) => id) });
   await ask(ada, 'POST', `users/me/${list.path}/entries/${entry.id}/activities`, {
     message: 'Both',
     enrichments: [attached, quoted].map(({ id }) => ({ type: 'File', fileId: id })),
   });
-  await list.add(`Refers to ${url(linked.id)} and ${url(quoted.shortId)}`);
+  await list.add(`Refers to ${url(linked.id)}, ${url(named.uuid)} and ${url(quoted.shortId)}`);
   await ask(ada, 'PUT', other.path, { description: `<img src="${url(shown.shortId)}">` });
   await other.add('Has the same file', { [otherKey]: [shared.id] });
   await ask(ada, 'POST', `${list.path}/entries/copy/filter`, { listEntryUuids: [entry.uuid] });
@@ -217,16 +217,16 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   await ask(ada, 'DELETE', `${list.path}/entries/${entry.id}`);
   await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entry.id}`);
   const areThere = (ids: number[]) => Promise.all(ids.map(async (id) => !(await codeOf(ada, 'GET', `files/${id}`))));
-  const ids = [unused, attached, linked, shown, shared, quoted].map(({ id }) => id);
-  expect(await areThere(ids)).toEqual([false, false, true, true, true, true]);
-  expect(await areThere(copy[key])).toEqual([true, true, true, true]);
+  const ids = [unused, attached, linked, named, shown, shared, quoted].map(({ id }) => id);
+  expect(await areThere(ids)).toEqual([false, false, true, true, true, true, true]);
+  expect(await areThere(copy[key])).toEqual([true, true, true, true, true]);
   expect((await ask(eve, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
   const { activities } = await ask(ada, 'GET', `${list.path}/activities?filter=1`);
   expect(activities.map(({ enrichments }: any) => enrichments.map(({ fileId }: any) => fileId))).toEqual([[quoted.id]]);
 
   await ask(ada, 'DELETE', `${list.path}/entries/${copy.id}`);
   await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
-  expect(await areThere(copy[key])).toEqual([false, false, false, false]);
+  expect(await areThere(copy[key])).toEqual([false, false, false, false, false]);
 });
 
 it('creates a background from a picture, which its owner keeps', async () => {

@@ -19,7 +19,7 @@ const otherTables = [automations, backgrounds, elements, filters, groups, lists,
 const references = /\/files\/([\w-]+)|"fileId":"?([\w-]+)|_files":\[([\d,]+)\]/g;
 const NAMES_FILE = `data LIKE '%/files/%' OR data LIKE '%"fileId":%'`;
 
-/** Returns the ids and short ids by which anything that users can still see or undo refers to files. For fields, only these files are looked up. */
+/** Returns the ids, short ids and UUIDs by which anything that users can still see or undo refers to files. For fields, only these files are looked up. */
 function findReferences(fileIds: readonly number[]): Set<string> {
   const isReadable = ({ listEntryId }: StoredActivity) => !listEntryId || getEntry(listEntryId) !== undefined;
   const records = [
@@ -38,7 +38,7 @@ export function deleteFilesOf(list: List, entries: readonly StoredEntry[]): void
   const held = files.where({ id: [...filesIn(entries, allElementsOf(list.id)), ...attached], listId: list.id });
   if (!held.length) return;
   const shown = findReferences(held.map(({ id }) => id));
-  const unused = held.filter(({ id, shortId }) => !shown.has(String(id)) && !shown.has(shortId));
+  const unused = held.filter(({ id, shortId, uuid }) => ![String(id), shortId, uuid].some((name) => shown.has(name)));
   dropFromComments(comments, new Set(unused.map(({ id }) => id)));
   for (const { id } of unused) deleteFile(id);
   syncFiles(list.id);
