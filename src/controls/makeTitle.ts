@@ -17,10 +17,10 @@ export async function makeTitle($injector: Injector, element: ListElement): Prom
   const { listId, uuid, name } = element;
   const isHidden = await $injector
     .get('TavrinRest')
-    .get<AccessesResponse>(path`lists/${listId}/accesses`)
+    .get<AccessesResponse>(path`lists/${listId}/accesses`, undefined, { timeout: 3000 })
     .then(
       ({ accesses, narrowed = [] }) => [...accesses, ...narrowed].some((access) => hidesField(access, element)),
-      // offline, the accesses are not known
+      // offline and on a line that hangs, the accesses are not known
       () => false,
     );
   const question = {

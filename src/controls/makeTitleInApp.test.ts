@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { ask } from '../../tests/fixtures/api';
+import { ask, disturb } from '../../tests/fixtures/api';
 import { startApp } from '../../tests/fixtures/app';
 import { makeField, makeList } from '../../tests/fixtures/lists';
 import { accessProviders } from '../shared/constants/access';
@@ -32,8 +32,11 @@ test('a field that is hidden from somebody becomes the title only after a questi
 
   await choose(note);
   await expect.poll(titleOf).toBe('Note');
-  await choose(hint);
-  await expect.poll(titleOf).toBe('Hint');
+  // the choice must not be lost on a line that hangs
+  await disturb(app.server, [{ request: `GET /api/v1/lists/${list.id}/accesses`, kind: 'late', delay: 10_000 }]);
+  void choose(hint);
+  await expect.poll(titleOf, { timeout: 8000 }).toBe('Hint');
+  await disturb(app.server, []);
 
   for (const [answer, title] of [
     ['Cancel', 'Hint'],

@@ -69,7 +69,8 @@ export interface RestClient {
   get<Result = unknown>(
     path: string,
     query?: Record<string, unknown>,
-    options?: { responseType?: 'arraybuffer' },
+    /** Without `timeout`, in milliseconds, the request can wait indefinitely. */
+    options?: { responseType?: 'arraybuffer'; timeout?: number },
   ): angular.IPromise<Result>;
   post<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Result>;
   put<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Result>;
