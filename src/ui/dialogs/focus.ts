@@ -107,6 +107,8 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     waitingFrame = requestAnimationFrame(() => {
       waitingForFocus.delete(box);
       const focused = getFocused();
+      // the user has started to edit a title
+      if (isTextField(focused)) return;
       // a list may have passed the focus on to its selected entry
       if (focused && !focused.contains(beforeOpening) && !beforeOpening?.contains(focused)) return;
       isOurs = moveTo(box);
