@@ -8,6 +8,7 @@ import {
 import { buildCreatedEntryTrigger, buildUpdateEntryAction } from '../../src/shared/automations/steps';
 import { CODES } from '../../src/shared/records';
 import { boardCell } from '../fixtures/board';
+import { drag, pointOf } from '../fixtures/calendar';
 import { clickAndWait, front, row, topDialog } from '../fixtures/dialogs';
 import { openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
@@ -75,7 +76,7 @@ test('the work of people who have left keeps their names in charts, plans and bo
 });
 
 test('the board of all lists has a column for people who have left, as long as they have open tasks', async ({ page, service }) => {
-  const { ada, grace, project, leave } = await makeAbandonedProject(service);
+  const { ada, grace, project, readOwners, leave } = await makeAbandonedProject(service);
   const zoe = await signUp(service, 'Zoe');
   const { uuid } = await shareList(ada, project, zoe);
   await project.addTask('Draw the plan', { people: [zoe], stage: 'Done' });
@@ -91,6 +92,15 @@ test('the board of all lists has a column for people who have left, as long as t
     'Lay the stones',
     'Order the stones',
   ]);
+
+  // The server does not assign people who have left. Only Grace would remain, and Ada would lose her task.
+  const column = (name: string) => board.getByRole('region', { name });
+  await expect(column('Ada').locator('.tavrin-add-item-control')).toBeVisible();
+  await expect(column('Linus').locator('.tavrin-add-item-control')).toHaveCount(0);
+  await drag(page, await pointOf(column('Ada').getByText('Order the stones')), await pointOf(column('Linus'), { x: 80, y: 130 }));
+  await project.addTask('Mix the mortar', { people: [ada] });
+  await expect(column('Ada').getByText('Mix the mortar')).toBeVisible();
+  expect(await readOwners()).toMatchObject({ 'Order the stones': [ada.id, grace.id] });
 });
 
 test('tasks of somebody who has left can be filtered and handed over', async ({ page, service }) => {

@@ -6,6 +6,8 @@ export interface Column {
   key: GroupKey;
   name: string;
   colorHex?: string;
+  /** Belongs to somebody who has left, so that its entries can be moved away, but nobody can be assigned by adding others. */
+  takesNoEntries?: boolean;
 }
 
 /** A group of entries within a column. */

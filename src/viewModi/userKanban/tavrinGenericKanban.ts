@@ -154,8 +154,11 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
           direction: 'vertical',
           revertOnSpill: true,
           moves: (item: Element) => Boolean(editableListIds$.getValue()?.includes(rowOf(item)?.listEntry?.listId ?? 0)),
-          accepts: (_item: Element, _target: Element, _source: Element, sibling: Element | null) =>
-            !(rowOf(sibling)?.type === 'title' && rowOf(sibling)?.index === 0),
+          accepts(_item: Element, target: Element, source: Element, sibling: Element | null) {
+            const [key, sourceKey] = [columnKeyOf(target), columnKeyOf(source)];
+            if (key !== sourceKey && host.groups$.getValue().find((group) => String(group.key) === key)?.takesNoEntries) return false;
+            return !(rowOf(sibling)?.type === 'title' && rowOf(sibling)?.index === 0);
+          },
         },
         drop(event) {
           const columns = new Set([entriesOf(event.sourceElement), entriesOf(event.targetElement)]);

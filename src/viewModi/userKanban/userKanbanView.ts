@@ -85,8 +85,8 @@ lazyModule('tavrin.viewModi.userKanban').controller(
             name: isPersons(element) ? $translate.instant('WIKI_VIEW.UNASSIGNED') : getNoValueTitle(element),
           };
           if (isPersons(element)) {
-            const people = [...(users ?? []), ...formerMembers];
-            return [noValue, ...people.map(({ id, fullname = '' }) => ({ key: id, name: fullname, colorHex: getUserColor(id) }))];
+            const toColumn = ({ id, fullname = '' }: NamedUser): Column => ({ key: id, name: fullname, colorHex: getUserColor(id) });
+            return [noValue, ...(users ?? []).map(toColumn), ...formerMembers.map((user) => ({ ...toColumn(user), takesNoEntries: true }))];
           }
           return [noValue, ...categoriesOf(element).filter(({ listIds }) => lists.some(({ id }) => listIds?.includes(id)))];
         },
