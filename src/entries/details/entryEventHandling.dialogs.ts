@@ -150,14 +150,15 @@ lazyModule('tavrin.dialogs').directive(
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
             // The control reports its own failures. After a question, the user may go on typing, and `$q` would wait for a pause.
             const isSaved = await (async () => control.update?.())().catch(() => {});
-            scope.$applyAsync();
             if (isSaved === false && !scope.$$destroyed) {
               // the user continues to write, also if a click elsewhere has taken the focus
               if (!selected[0].contains(document.activeElement)) control.focusMe?.();
+              scope.$applyAsync();
               return;
             }
           }
-          control.controlMode$.setValue(READ);
+          // a click may follow at once, so the row shows its value before it counts as closed
+          inDigest(scope, () => control.controlMode$.setValue(READ));
           forget(selected);
           updateScrollbar();
         }
