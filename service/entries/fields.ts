@@ -1,6 +1,7 @@
 import { isEqual } from 'lodash-es';
 import type { ListElement, PredefinedCategory, Uuid } from '../../src/shared/records';
-import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { copyFile, files } from '../files/files';
 import { perRequest } from '../http/caller';
 import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
@@ -82,12 +83,16 @@ export function refreshTitles(listId: number): void {
 /** The fields that this request has filled with the values of others. So nobody has added what entries have there. */
 export const copiedFields = perRequest(() => new Set<Uuid>());
 
-/** Copies the values of a field to another one of the same type. */
+/** Copies the values of a field to another one of the same type. Files are copied too, since they are deleted with their field. */
 export function copyValues(from: ListElement, to: ListElement): void {
   copiedFields().add(to.uuid);
   const keys = keysOf(from);
+  const place = { listId: to.listId, elementId: to.id };
+  const copyFiles = (ids: readonly number[]) => ids.flatMap((id) => files.get(id) ?? []).map((file) => copyFile(file, place).id);
   for (const entry of entriesWith(from, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) {
-    writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key.replace(from.uuid, to.uuid), entry[key]])));
+    const values = Object.fromEntries(keys.map((key) => [key.replace(from.uuid, to.uuid), entry[key]]));
+    const held = isOfCategory('Files')(from) && getEntryValue(entry, from, 'files');
+    writeEntry(entry.id, held ? { ...values, [entryValueKey(to, 'files')]: copyFiles(held) } : values);
   }
   if (isOfCategory('Subentries')(to)) arrangeTree(to);
 }

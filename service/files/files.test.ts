@@ -229,6 +229,18 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   expect(await areThere(copy[key])).toEqual([false, false, false, false, false]);
 });
 
+it('keeps the files of a duplicated field when the original is deleted', async () => {
+  const list = await makeFilesList();
+  const { body } = await upload(ada, `${filesField(list)}/files`);
+  const entry = await list.add('One', { [`${list.byName.Files.uuid}_files`]: [body[0].id] });
+  const copy = uuid();
+  await ask(ada, 'POST', `${filesField(list)}/copy`, { newElementParams: { uuid: copy }, copyEntryValues: true });
+  await ask(ada, 'DELETE', filesField(list));
+  await ask(ada, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Files.uuid}`);
+  const [file] = (await ask(ada, 'GET', `${list.path}/entries/${entry.id}`))[`${copy}_filesData`];
+  expect(await ask(ada, 'GET', `files/${file.id}`)).toBe('The plan');
+});
+
 it('creates a background from a picture, which its owner keeps', async () => {
   const { body: owner } = await upload(ada, 'users/me/image', drawing);
   const picture = owner.imageLink.split('/').at(-1);
