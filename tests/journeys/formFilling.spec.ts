@@ -646,6 +646,46 @@ test('a visitor fills in HTML, a hidden label, a filtered reference and a file, 
   ]);
 });
 
+test('Tab leads from one formatted text to the next question, and Shift+Tab to the buttons of the text', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  const name = await primaryField(ada, list);
+  const [html, markdown, phoneNumber] = [
+    await makeField(ada, list, 'Allergies', 'Textfield'),
+    await makeField(ada, list, 'Remarks', 'Textfield'),
+    await makeField(ada, list, 'Phone', 'Textfield'),
+  ];
+  const controls = [
+    control('textInput', 'Child', name),
+    control('textInput', 'Allergies', html, { multiline: true, textType: 'html' }),
+    control('textInput', 'Remarks', markdown, { multiline: true, textType: 'markdown' }),
+    control('textInput', 'Phone', phoneNumber),
+  ];
+  const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'Trip', controls }], captcha: 'none' });
+  await publish(ada, list);
+  await page.goto(urlOf(service, 'public') + form.publicPath);
+  await expect(sheet(page).locator('[contenteditable="true"]')).toHaveCount(2);
+  await input(page, 'Child').click();
+  await page.keyboard.type('Kim');
+  for (const answer of ['No nuts', 'Swims well', '555 0100']) {
+    await page.keyboard.press('Tab');
+    await page.keyboard.type(answer);
+  }
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Shift+Tab');
+  await expect(question(page, 'Remarks').locator('.tavrin-rich-text-editor__buttons button').last()).toBeFocused();
+  await button(page, 'Submit').click();
+  await expect(title(page)).toHaveText('Thank you');
+  expect(await readEntries(ada, list)).toMatchObject([
+    {
+      displayString: 'Kim',
+      [`${html.uuid}_text`]: expect.stringContaining('No nuts'),
+      [`${markdown.uuid}_text`]: 'Swims well',
+      [`${phoneNumber.uuid}_text`]: '555 0100',
+    },
+  ]);
+});
+
 test('an entry that was archived after a visitor had chosen it stays the answer when the page of the form is shown again', async ({
   page,
   service,

@@ -36,12 +36,20 @@ lazyModule('tavrin.forms')
         length: labelled(translate('CHARACTER_LIMIT'), control.maxLength),
       };
 
+      const focusEditor = () => void host.find('[contenteditable="true"]').trigger('focus');
       const isEditorLoaded$ = ObservableValue(false);
       if (control.multiline) {
         $injector
           .get('tavrinLazyLoad')
           .load('tavrin.controls.richTextEditor')
           .then(() => isEditorLoaded$.setValue(true), console.error);
+        // Tab leads to the text, and on to the next question. Shift+Tab leads from the text to the buttons above it.
+        host.on('focusin', 'button', ({ relatedTarget }) => void (host[0].contains(relatedTarget) || focusEditor()));
+        host.on('focusin', '[contenteditable]', () => void host.find('.tavrin-rich-text-editor__footer button').attr('tabindex', -1));
+        // Tab goes on to the next question instead of indenting Markdown
+        if (textType === textTypes.MARKDOWN) {
+          host[0].addEventListener('keydown', (event) => void (event.key === 'Tab' && event.stopPropagation()), true);
+        }
       }
 
       expose(scope, {
@@ -52,7 +60,7 @@ lazyModule('tavrin.forms')
         hasLimit: typeof control.maxLength === 'number',
         hasButtons: textType !== textTypes.PLAIN,
         textApi: { getText: text$.getValue, setText: text$.setValue, getTextType: () => textType, setTextType: () => {} },
-        focusEditor: () => host.find('[contenteditable="true"]').trigger('focus'),
+        focusEditor,
         errorMessage$: computed(scope, [text$, length$], (text, length) => {
           const problem = findTextProblem(control, text, length);
           return problem && messages[problem];
