@@ -139,7 +139,12 @@ test.each<[() => Response, unknown]>([
     () => new Response('<p>Bad gateway', { status: 502, headers: { 'content-type': 'text/html' } }),
     new Error('Unexpected non-json error.'),
   ],
-])('rejects with the error of the server', async (response, error) => {
+  // otherwise the sign-in page of a public network would be read as "saved"
+  [
+    () => new Response('<h1>Welcome to our café', { headers: { 'content-type': 'text/html; charset=utf-8' } }),
+    expect.objectContaining({ descriptionId: 'ERRORS.NOT_AVAILABLE_OFFLINE.DESCRIPTION' }),
+  ],
+])('rejects with the error of the server, or if the response is a page', async (response, error) => {
   await expect(client({ answer: response }).tavrinFetch.get('a')).rejects.toEqual(error);
 });
 

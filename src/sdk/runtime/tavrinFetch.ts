@@ -129,6 +129,8 @@ async function read(response: Response) {
     const { error } = (await response.json()) ?? {};
     throw error ?? new Error('The service refused the request without a reason.');
   }
+  // The server answers with data. This is the sign-in page of a public network, which the request did not get past.
+  if (contentType?.startsWith('text/html')) throw Object.assign(new Error('Unexpected page instead of data.'), noResponse);
   if (response.status === 204 || !contentType) return null;
   return isJson ? response.json() : response.text();
 }
