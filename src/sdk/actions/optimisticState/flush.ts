@@ -424,8 +424,8 @@ export function makeFlush(dependencies: Dependencies) {
     if (!isOnline) reported = NOT_AVAILABLE_OFFLINE;
 
     const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(errorOf(error)?.code ?? '');
-    // Callers that handle errors deal with refusals, not with a request that was lost on the way.
-    const isLeftToCaller = action.manualErrorHandling && !isWithoutResponse(errorOf(error) ?? {});
+    // Callers that handle errors deal with refusals, not with a lost request or a server that is just restarting.
+    const isLeftToCaller = action.manualErrorHandling && isDefiniteRefusal(error);
     if (!transactionId && !isLeftToCaller && retryCount < 1 && makesSense) {
       await note(uuid, { retryCount: retryCount + 1 });
       await pauseAfter(error, members);

@@ -280,7 +280,8 @@ describe('sending', () => {
 
   it('sends a lost request again, also if the caller handles errors', async () => {
     const lost = { message: 'Failed to fetch', descriptionId: TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.descriptionTranslateId };
-    const service = vi.fn().mockRejectedValue(lost);
+    const badGateway = new Error('Unexpected non-json error.');
+    const service = vi.fn().mockRejectedValue(lost).mockRejectedValueOnce(badGateway);
     const { connect, dispatch, queue } = startState({ service });
     await dispatch('CREATE', 'a', { title: 'New' }, { manualErrorHandling: true });
     await vi.waitFor(() => expect(queue()[0].error).toBeTruthy(), 5000);
