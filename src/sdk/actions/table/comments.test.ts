@@ -94,6 +94,16 @@ describe('new comments', () => {
     expect([commentIn(trial.merged, identifiers).id, trial.mergeEvents.length, trial.undo]).toEqual([3, 1, null]);
   });
 
+  it('are reported with the names of their files if they have no text, and their entry was archived meanwhile', async () => {
+    const payload = { message: '', created_at: at };
+    const before = holdLists({ entries: [makeEntry(5)] });
+    const { handler } = await tryAction('CREATE_LIST_ENTRY_COMMENT', { identifiers: inEntry, payload, before, response: comment() });
+    const enrichments = [{ type: enrichmentTypes.FILE, file: { fileName: 'recording.webm' } }];
+    const response = comment({ enrichments, entry: makeEntry(5, { deprecated_at: at, deprecated_by: 2 }) });
+    const warning = handler.getWarning({ currentUser: { id: 7 } } as any, inEntry, payload, response, { deprecated_at: null });
+    expect(warning).toMatchObject({ type: 'PLACE_OF_TEXT_WAS_ARCHIVED', text: 'recording.webm' });
+  });
+
   it('fail if an attached file is missing', async () => {
     const create = (enrichments: object[] | undefined, response: any) =>
       tryAction('CREATE_LIST_COMMENT', {

@@ -149,7 +149,10 @@ export default (tools: FamilyTools) => {
       getWarning(data, { listId, listEntryUuid }: Identifiers, { message }, response, formerValues) {
         // people also comment on what they have seen in the archive
         if (formerValues?.deprecated_at !== null) return null;
-        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, { listId, uuid: listEntryUuid }), message);
+        // a photo or voice message may have no text
+        const names = ((response as Partial<Activity> | null)?.enrichments ?? []).flatMap(({ file }) => file?.fileName ?? []);
+        const text = message || names.join('\n');
+        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, { listId, uuid: listEntryUuid }), text);
       },
       getErrorMessage: (_data, _identifiers, { message }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',
