@@ -4,7 +4,7 @@ import { viewTypes } from '../../src/shared/constants/views';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { addLine, details, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, openAs, phone, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 /** Part of the name and value of every field that the member must not see. */
@@ -220,6 +220,24 @@ test('a row that a restricted member adds to a table is created with its first v
   await page.keyboard.type('Cellar');
   await page.getByRole('gridcell', { name: 'Open day' }).click();
   await expect.poll(readNew).toEqual(['Open house', 'Garage', 'Open air', 'Attic', expect.stringContaining('Cellar')]);
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+  test('a restricted member adds entries to a table by their title', async ({ page, service }) => {
+    const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+    const { list } = await shareWithRestrictions(ada, zoe);
+    await openAs(page, zoe, await makeView(ada, list, viewTypes.TABLE, 'Table'));
+    for (const title of ['Open house', 'Garage']) {
+      await page.locator('.tavrin-collection-row--add-entry').last().tap();
+      await expect(topDialog(page).getByRole('textbox')).toBeFocused();
+      await typeEntries(page, [title]);
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+    }
+    await expect(page.getByRole('gridcell', { name: 'Open house' })).toBeVisible();
+    const entries = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    expect(entries.slice(2).map((entry: Record<string, unknown>) => entry[list.titleKey])).toEqual(['Open house', 'Garage']);
+  });
 });
 
 test('what a restricted member types does not go on in another entry when theirs leaves the entries that they see', async ({

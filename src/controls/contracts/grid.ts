@@ -207,6 +207,8 @@ export interface ControlServiceArrowNavigation {
   /** Called when rows were removed or reordered, with the former indices of the removed ones. */
   onRowsRemoved(indices: readonly number[]): void;
   getCurrentFakeListEntry(): ListEntry | undefined;
+  /** Whether entries can be hidden from the user, also new ones. */
+  hidesEntries(): boolean;
   /** Returns the entry of a new row that is not created yet, also if its row was dropped before a dialog could save the value. */
   findNewEntry(uuid: Uuid): ListEntry | undefined;
   /** Creates the entry of a new row. Returns undefined if the row waits for a value, since an empty entry could be hidden from the user. */

@@ -201,6 +201,15 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
           await ignoreCancel(EntryService.openCreateEntryDialogForList({ list, listElements: listElements$.getValue(), filterTree }));
           return;
         }
+        if (isOnMobile && navigation.hidesEntries()) {
+          // the details of an empty entry would close while its title is typed, if it is hidden from the user
+          const dialog = await tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'GlobalAddEntryDialog',
+          )({ selectedList: list, showListSelection: false, getListEntryDefaults: () => getFakeListEntry($injector, list) });
+          await ignoreCancel(dialog.open());
+          return;
+        }
         async function addRow() {
           const entry = await getFakeListEntry($injector, list);
           data.append(entry);
@@ -211,8 +220,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         // until the row is selected, what is typed would replace the value of the former cell
         if (!isOnMobile) return holdKeysDuring(addRow);
         const { created } = await addRow();
-        if (created) await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created, editTitle: true }));
-        else navigation.getSelected()?.setToEdit();
+        await ignoreCancel(EntryService.openEntryModal({ list, listEntry: await created!, editTitle: true }));
       }
 
       /* ------------------------------------------------------------- select all */

@@ -329,6 +329,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     hasSelection: () => hasSelection,
     mayEdit: () => mayEdit,
     getFakeListEntry: () => fakeListEntry,
+    hidesEntries: () => hidesEntries,
     findNewEntry: (uuid: Uuid) =>
       confirmations.has(uuid) ? undefined : [fakeListEntry, droppedListEntry].find((entry) => entry?.uuid === uuid),
     move,

@@ -37,6 +37,7 @@ lazyModule('tavrin.controls.grid').factory(
       onRowsRemoved: (indices) => cursor?.onRowsRemoved(indices),
       isEditing: () => Boolean(cursor?.getFocused()?.isEdit),
       getCurrentFakeListEntry: () => cursor?.getFakeListEntry(),
+      hidesEntries: () => cursor?.hidesEntries() ?? false,
       findNewEntry: (uuid) => cursor?.findNewEntry(uuid),
       startEntry: (listEntry) => cursor?.startEntry(listEntry),
       createConfirmedEntry: (listEntry) => cursor?.createConfirmedEntry(listEntry) ?? $q.reject(new Error('No table is open.')),
