@@ -1,4 +1,4 @@
-import { isPlainObject, mapValues } from 'lodash-es';
+import { isPlainObject, mapValues, pick } from 'lodash-es';
 import type { Stamp } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { activities } from '../activity/activities';
@@ -35,11 +35,13 @@ const isPublicOrOwn = ({ isPublic, userId }: { isPublic?: boolean; userId?: numb
 const readers: ((record: Named) => object | null | undefined | false)[] = [
   (record) => {
     const entry = rowOf({ get: (id) => getEntry(id as number) }, record);
-    return entry && visibleOf(entry.listId, [entry]).length > 0 && toEntry(entry);
+    return entry && visibleOf(entry.listId, [entry]).length > 0 && { ...toEntry(entry), ...pick(record, 'changedIn') };
   },
   (record) => {
     const activity = readable(rowOf(activities, record));
-    return activity && toActivity(activity);
+    // the response to a late comment also contains its entry
+    const { entry } = record as { entry?: Partial<Named> };
+    return activity && { ...toActivity(activity), ...(entry && isNamed(entry) && { entry: readCurrent(entry) }) };
   },
   ({ listId, uuid }) =>
     mayUse('list', listId) && visibleElements(listId as number, { withRemoved: true }).find((element) => element.uuid === uuid),

@@ -28,6 +28,19 @@ test('a repeated request changes nothing, and returns the current records', asyn
   expect(await list.all()).toHaveLength(1);
 });
 
+test('a repeated change or comment also says to which list its entry was moved meanwhile', async () => {
+  const [entry, other] = [await list.add('Fern'), await makeList(ada)];
+  await ask(ada, 'PUT', `${list.path}/moveToList/${other.id}`, { listEntryUuids: [entry.uuid] });
+  const rename = () => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Tree fern' }, keyed);
+  const headers = { 'idempotency-key': uuid() };
+  const comment = () => ask(ada, 'POST', `users/me/${list.path}/entries/${entry.uuid}/activities`, { message: 'Water it' }, headers);
+  const changedIn = { listShortId: other.shortId };
+  for (const _ of ['first', 'repeated']) {
+    expect(await rename()).toMatchObject({ changedIn });
+    expect(await comment()).toMatchObject({ message: 'Water it', entry: { uuid: entry.uuid, changedIn } });
+  }
+});
+
 test('a new server with the same database still knows the key', async () => {
   const made = await create();
   const restarted = await startService({ folder: service.folder, keep: true });
