@@ -347,6 +347,24 @@ test.each([
   expect(lines()).toEqual(['zero', 'one', 'twPQ!o', 'six']);
 });
 
+test.each([
+  ['at the end', '', '<ul><li><div>one<img></div><div>two</div></li></ul>'],
+  ['before it', '{Home}{ArrowRight}', '<ul><li><div>o</div><div>twone<img></div></li></ul>'],
+])(
+  'HTML: a picture appears where it was pasted, although Shift+Enter has started a line %s during the upload',
+  async (_place, keys, text) => {
+    let finish = (_file: object) => {};
+    const upload = new Promise<object>((resolve) => {
+      finish = resolve;
+    });
+    const editor = await edit('html', '<ul><li>one</li></ul>', () => upload);
+    paste(editor.find('.tavrin-html-editor__area'), {}, [new File(['x'], 'a.png', { type: 'image/png' })]);
+    await userEvent.keyboard(`${keys}{Shift>}{Enter}{/Shift}two`);
+    finish({ id: 1, shortId: 'a', listId: 1, fileName: 'a.png' });
+    await vi.waitFor(() => expect(editor.host.text.replace(/<img[^>]*>/, '<img>').replaceAll('\n', '')).toBe(text));
+  },
+);
+
 test('HTML: commands, source view and pasted content', async () => {
   const editor = await edit('html', 'word');
   const area = editor.find('.tavrin-html-editor__area');

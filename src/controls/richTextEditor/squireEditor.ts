@@ -265,12 +265,21 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     onChange(changed);
   });
 
-  // The editor makes a paragraph of each line when it shows a text or inserts something, which then loses its place. So each line becomes one
-  // as soon as the editor has inserted a line break, except where it keeps line breaks.
-  editor.addEventListener('beforeinput', (event) => {
-    const { startContainer: node, startOffset } = editor.getSelection();
-    const lineBreak = node instanceof Text ? node.previousSibling : node.childNodes[startOffset - 1];
-    if (!/^insert(?:LineBreak|Paragraph)$/.test((event as InputEvent).inputType) || lineBreak?.nodeName !== 'BR') return;
+  /** Keeps the reserved places in the text while its nodes are moved. */
+  function keepPlaces(move: () => void) {
+    const markers = [...reserved.keys()].map((place) => {
+      const marker = document.createTextNode('');
+      place.insertNode(marker);
+      return { place, marker };
+    });
+    move();
+    for (const { place, marker } of markers) {
+      place.selectNode(marker);
+      marker.remove();
+    }
+  }
+
+  function splitLine(lineBreak: ChildNode) {
     let line = lineBreak.parentElement!.closest(paragraphTags)!;
     if (line.matches('blockquote, dd, dt, li')) {
       const only = editor.createDefaultBlock([...line.childNodes]);
@@ -292,6 +301,15 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     next.setStart(start, 0);
     next.collapse(true);
     editor.setSelection(next);
+  }
+
+  // The editor makes a paragraph of each line when it shows a text or inserts something, which then loses its place. So each line becomes one
+  // as soon as the editor has inserted a line break, except where it keeps line breaks.
+  editor.addEventListener('beforeinput', (event) => {
+    const { startContainer: node, startOffset } = editor.getSelection();
+    const lineBreak = node instanceof Text ? node.previousSibling : node.childNodes[startOffset - 1];
+    if (!/^insert(?:LineBreak|Paragraph)$/.test((event as InputEvent).inputType) || lineBreak?.nodeName !== 'BR') return;
+    keepPlaces(() => splitLine(lineBreak));
   });
 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
