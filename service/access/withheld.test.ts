@@ -372,19 +372,24 @@ it('who sees only entries that are assigned to them is assigned to those that th
 });
 
 it('who sees entries with their name in two fields gets into the second one only if nobody else is in the first', async () => {
-  const addFor = async (join: 'AND' | 'OR', { id }: TestUser) => {
+  const addFor = async (join: 'AND' | 'OR', { id }: TestUser, firstTerm: object = { modus: 'contains_current_user' }) => {
     const list = await makeList(ada, [
       { name: 'Who', elementcategory: 14 },
       { name: 'Deputy', elementcategory: 14 },
     ]);
     const { Who: who, Deputy: deputy } = list.byName;
-    const TERMS = [who, deputy].map((field) => ({ elementId: field.id, modus: 'contains_current_user' as const }));
+    const TERMS = [
+      { elementId: who.id, ...firstTerm },
+      { elementId: deputy.id, modus: 'contains_current_user' as const },
+    ];
     give({ listId: list.id, userId: eve.id, entryRestrictions: { filter: { [join]: { TERMS } } } });
     await ask(eve, 'POST', `${list.path}/entries`, { uuid: uuid(), [`${who.uuid}_persons`]: [id] });
     return (await list.all())[0][`${deputy.uuid}_persons`];
   };
   expect(await addFor('OR', ada)).toEqual([]);
   expect(await addFor('AND', eve)).toEqual([eve.id]);
+  // the filter also asks for the person in the first field
+  expect(await addFor('AND', ada, { modus: 'contains', filterPersons: [ada.id, eve.id] })).toEqual([eve.id]);
 });
 
 it('a restricted member of the workspace cannot leave the list to see everything, but can be removed by others', async () => {

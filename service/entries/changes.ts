@@ -1,4 +1,4 @@
-import { isEmpty, isEqual, mapValues, pickBy } from 'lodash-es';
+import { intersection, isEmpty, isEqual, mapValues, pickBy } from 'lodash-es';
 import { filterTermModi } from '../../src/shared/constants/filters';
 import { CODES, type FilterTerm, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
@@ -144,13 +144,18 @@ function ownAssignments(list: List, { entryRestrictions }: Grant, entry: Readonl
   if (!filter || !user) return {};
   const isAboutUser = ({ modus, filterPersons, negated }: FilterTerm) =>
     !negated && (modus === filterTermModi.CONTAINS_CURRENT_USER || filterPersons?.includes(user.id));
-  const ids = new Set(getAllFilterTerms(filter).flatMap((term) => (isAboutUser(term) ? term.elementId : [])));
-  const fields = elementsOf(list.id).filter((element) => ids.has(element.id) && isOfCategory('Persons')(element));
-  const keys = fields.map((element) => entryValueKey(element, 'persons'));
-  const isForOthers = (chosen: unknown) => !isEmpty(chosen) && !(chosen as number[]).includes(user.id);
+  const terms = getAllFilterTerms(filter).filter(isAboutUser);
+  const fields = elementsOf(list.id)
+    .filter(isOfCategory('Persons'))
+    .flatMap((element) => {
+      const ofField = terms.filter(({ elementId }) => elementId === element.id);
+      // the filter may ask for one of several people
+      const people = [user.id, ...ofField.flatMap(({ filterPersons }) => filterPersons ?? [])];
+      return ofField.length > 0 ? { key: entryValueKey(element, 'persons'), people } : [];
+    });
   const assigned: Record<string, unknown> = {};
-  if (keys.some((key) => isForOthers(entry[key]))) return assigned;
-  for (const key of keys.filter((name) => isEmpty(entry[name]))) {
+  if (fields.some(({ key, people }) => !isEmpty(entry[key]) && isEmpty(intersection(entry[key] as number[], people)))) return assigned;
+  for (const { key } of fields.filter((field) => isEmpty(entry[field.key]))) {
     // another term may show it already
     if (matchingEntries(list, [{ ...entry, ...assigned } as StoredEntry], filter).length === 0) assigned[key] = [user.id];
   }
