@@ -58,8 +58,13 @@ runBlock(
             toast.dismiss();
             NotificationService.openNotification(notification);
           },
-          onClose: () => void toasts.delete(id),
+          onClose() {
+            unfollow();
+            toasts.delete(id);
+          },
         });
+        // it may not be in the list of notifications, from which it would be withdrawn
+        const unfollow = $injector.get('TavrinUrlService').state$.onChange(() => isBeforeUser(notification) && toast.dismiss());
         toasts.set(id, toast);
       });
       onWithdrawn(NotificationService, (id) => toasts.get(id)?.dismiss());
