@@ -497,16 +497,18 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     moss,
     byBen,
   }) {
-    const [old, otherList] = [await list.add('Old'), await makeList(ada)];
+    const [old, lost, otherList, listOfBen] = [await list.add('Old'), await list.add('Lost'), await makeList(ada), await makeList(ben)];
     await byBen('DELETE', `entries/${old.uuid}`, {});
+    await byBen('PUT', `moveToList/${listOfBen.id}`, { listEntryUuids: [lost.uuid] });
     await tab.synchronize();
     await tab.setOnline(false);
-    for (const entry of [old, fern, moss]) await comment(tab, list.id, entry, uuid());
+    for (const entry of [old, lost, fern, moss]) await comment(tab, list.id, entry, uuid());
     await byBen('DELETE', `entries/${fern.uuid}`, {});
     await ask(ada, 'PUT', `${list.path}/moveToList/${otherList.id}`, { listEntryUuids: [moss.uuid] });
     await tab.setOnline(true);
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
+      { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: lost.uuid, displayString: 'Lost', text: 'First' },
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Fern', text: 'First' },
       { type: 'TEXT_WAS_SAVED_WHERE_MOVED', displayString: 'Moss', moved: expect.objectContaining({ listShortId: otherList.shortId }) },
     ]);

@@ -147,12 +147,13 @@ export default (tools: FamilyTools) => {
       getFormerValues: (data, { listId = 0, listEntryUuid = '' }: Identifiers) =>
         pick(findEntry(data, listId, listEntryUuid), 'deprecated_at'),
       getWarning(data, { listId, listEntryUuid }: Identifiers, { message }, response, formerValues) {
-        // people also comment on what they have seen in the archive
-        if (formerValues?.deprecated_at !== null) return null;
+        const entry = findRecord<ListEntry>(response, { listId, uuid: listEntryUuid });
+        // People also comment on what they have seen in the archive. Nobody reads that if the entry was moved to a list that they can't open.
+        if (formerValues?.deprecated_at !== null && (!entry?.isMoved || entry.changedIn)) return null;
         // a photo or voice message may have no text
         const names = ((response as Partial<Activity> | null)?.enrichments ?? []).flatMap(({ file }) => file?.fileName ?? []);
         const text = message || names.join('\n');
-        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, { listId, uuid: listEntryUuid }), text);
+        return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, entry, text);
       },
       getErrorMessage: (_data, _identifiers, { message }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',
