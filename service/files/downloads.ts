@@ -10,7 +10,7 @@ import { isFileShown } from './entryFiles';
 import type { StoredFile } from './files';
 
 /** Images of the list itself. People who may only fill in its form see them too. */
-const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
+export const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
   id === imageId || id === coverImageId || (backgroundId !== null && backgrounds.get(backgroundId)?.fileId === shortId);
 
 /** Images of the workspace itself. Guests of a single list see them too, but not the files of comments. */

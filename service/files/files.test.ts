@@ -202,11 +202,12 @@ it('deletes the files of permanently deleted entries and of their comments, exce
     [1, 2, 3, 4, 5].map(async () => (await upload(ada, `${filesField(list)}/files`)).body[0]),
   );
   const [attached, quoted] = await Promise.all([1, 2].map(async () => (await upload(ada, `${list.path}/files`)).body));
+  const { coverImageId } = (await upload(ada, `${list.path}/cover`, drawing)).body;
   const url = (id: string | number) => `http://localhost/api/v1/${list.path}/files/${id}`;
   const entry = await list.add(`Hidden ${url(unused.id)}`, { [key]: [unused, linked, named, shown, shared].map(({ id }) => id) });
   await ask(ada, 'POST', `users/me/${list.path}/entries/${entry.id}/activities`, {
-    message: 'Both',
-    enrichments: [attached, quoted].map(({ id }) => ({ type: 'File', fileId: id })),
+    message: 'All',
+    enrichments: [attached.id, quoted.id, coverImageId].map((fileId) => ({ type: 'File', fileId })),
   });
   await list.add(`Refers to ${url(linked.id)}, ${url(named.uuid)} and ${url(quoted.shortId)}`);
   await ask(ada, 'PUT', other.path, { description: `<img src="${url(shown.shortId)}">` });
@@ -218,11 +219,11 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entry.id}`);
   const areThere = (ids: number[]) => Promise.all(ids.map(async (id) => !(await codeOf(ada, 'GET', `files/${id}`))));
   const ids = [unused, attached, linked, named, shown, shared, quoted].map(({ id }) => id);
-  expect(await areThere(ids)).toEqual([false, false, true, true, true, true, true]);
+  expect(await areThere([...ids, coverImageId])).toEqual([false, false, true, true, true, true, true, true]);
   expect(await areThere(copy[key])).toEqual([true, true, true, true, true]);
   expect((await ask(eve, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
   const { activities } = await ask(ada, 'GET', `${list.path}/activities?filter=1`);
-  expect(activities.map(({ enrichments }: any) => enrichments.map(({ fileId }: any) => fileId))).toEqual([[quoted.id]]);
+  expect(activities.map(({ enrichments }: any) => enrichments.map(({ fileId }: any) => fileId))).toEqual([[quoted.id, coverImageId]]);
 
   await ask(ada, 'DELETE', `${list.path}/entries/${copy.id}`);
   await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });

@@ -9,6 +9,7 @@ import { allElementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { views } from '../lists/views';
 import { backgrounds } from './backgrounds';
+import { isPictureOf } from './downloads';
 import { dropFromComments } from './entryFiles';
 import { deleteFile, files } from './files';
 
@@ -35,7 +36,9 @@ function findReferences(fileIds: readonly number[]): Set<string> {
 export function deleteFilesOf(list: List, entries: readonly StoredEntry[]): void {
   const comments = activities.where({ listEntryId: entries.map(({ id }) => id), type: CODES.activityTypes.COMMENT });
   const attached = comments.flatMap(({ enrichments }) => enrichments.flatMap(({ fileId }) => fileId ?? []));
-  const held = files.where({ id: [...filesIn(entries, allElementsOf(list.id)), ...attached], listId: list.id });
+  const held = files
+    .where({ id: [...filesIn(entries, allElementsOf(list.id)), ...attached], listId: list.id })
+    .filter((file) => !isPictureOf(list, file));
   if (!held.length) return;
   const shown = findReferences(held.map(({ id }) => id));
   const unused = held.filter(({ id, shortId, uuid }) => ![String(id), shortId, uuid].some((name) => shown.has(name)));
