@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
+import { ask, codeOf, makeList, makeVisitor, meet, publish, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -25,6 +26,21 @@ it('opens a list with the requested view or else the last one, and never deletes
   expect((await ask(ada, 'PUT', `${list.path}/views/${board.uuid}`, { settings: { b: 2 } })).settings).toEqual({ b: 2 });
   await ask(ada, 'DELETE', `${list.path}/views/${board.uuid}`);
   expect(await ask(ada, 'GET', `users/me/${list.path}/views`)).toHaveLength(1);
+});
+
+it('starts newcomers with the first tab, which the settings of the list name and choose', async () => {
+  const { LIST, KANBAN } = CODES.viewTypes;
+  const list = await makeList(ada);
+  const [first] = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  await ask(ada, 'POST', `users/me/${list.path}/views`, { type: KANBAN });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'readOnlyListUser', visitor);
+  const start = async () => (await ask(visitor, 'GET', `users/me/${list.path}/views/preferred?viewType=any`)).type;
+  expect(await start()).toBe(LIST);
+  await ask(ada, 'PUT', list.path, { defaultViewModus: KANBAN });
+  expect(await start()).toBe(KANBAN);
+  await ask(ada, 'PUT', `${list.path}/views/sort`, { toSortAllId: first.uuid, beforeAnchorAllId: null });
+  expect([await start(), (await ask(ada, 'GET', list.path)).defaultViewModus]).toEqual([LIST, LIST]);
 });
 
 it('creates views of several lists when they are first requested', async () => {

@@ -1,10 +1,11 @@
-import type { List, ListStatistics } from '../../src/shared/records';
+import type { List, ListStatistics, ViewType } from '../../src/shared/records';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { userIdsOf } from '../access/accesses';
 import { demand, grantOf, holdsInOrganization } from '../access/rights';
 import { publicRoles, publishList, unpublishList } from '../access/sharing';
 import { activityStamps } from '../activity/activityPages';
 import { demandOwnSession } from '../auth/accounts';
+import { bySortOrder } from '../db/sortOrder';
 import { accesses, lists, workspaces } from '../db/tables';
 import { countEntries } from '../entries/responses';
 import { backgrounds, maySeeBackground } from '../files/backgrounds';
@@ -12,7 +13,7 @@ import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { integer, listOf, oneOf, optional, orNull } from '../http/parameters';
-import { syncAccesses } from '../http/pushes';
+import { pushViews, syncAccesses } from '../http/pushes';
 import { route } from '../http/route';
 import { changeDescribed } from '../lists/descriptions';
 import { newElement } from '../lists/elementChanges';
@@ -20,7 +21,7 @@ import { lastTargetOf } from '../lists/elementMappings';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
-import { withFormOfSubmitter } from '../lists/views';
+import { sortViews, views, withFormOfSubmitter } from '../lists/views';
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {
@@ -34,6 +35,15 @@ function transferTags(list: List, appType: List['resourceTags'][number]['appType
   const all = known ? list.resourceTags : [...list.resourceTags, defaultTag('list', appType)];
   const owner = all.findIndex((tag) => tag.appType === appType);
   return changeList(list, { resourceTags: all.map(({ appType, tag }, index) => ({ appType, tag, isOwner: index === owner })) });
+}
+
+/** Moves a view of this type to the front, because people who open the list for the first time get the first one. */
+function moveToFront({ id: listId }: List, type: ViewType): void {
+  const findAll = () => views.where({ listId, deprecated_at: null }).sort(bySortOrder);
+  const first = findAll().find((view) => view.isPublic && view.type === type);
+  if (!first) return;
+  sortViews(findAll(), first, null);
+  pushViews('update', listId, findAll());
 }
 
 export default [
@@ -51,6 +61,8 @@ export default [
     body: listValues,
     handle({ list, body, formerValues, demandUnchanged }) {
       demandUnchanged(list);
+      const { defaultViewModus = list.defaultViewModus } = body;
+      if (defaultViewModus !== list.defaultViewModus) moveToFront(list, defaultViewModus);
       return changeDescribed(list, body, formerValues, (values) => changeList(list, values));
     },
   }),

@@ -12,6 +12,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { allId, amount, boolean, integer, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { pushOwnView, pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
+import { changeList } from '../lists/lists';
 import { asSetBy, maySetForAll, storeOwnSettings } from '../lists/ownViewSettings';
 import { formOfSubmitter, makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
@@ -141,9 +142,13 @@ export default [
     body: order,
     handle({ list, body: { toSortAllId, beforeAnchorAllId } }) {
       const place = { listId: list.id };
-      const all = views.where({ ...place, deprecated_at: null }).sort(bySortOrder);
-      sortViews(all, findView(place, toSortAllId), beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
-      pushViews('update', list.id, views.where({ ...place, deprecated_at: null }));
+      const findAll = () => views.where({ ...place, deprecated_at: null }).sort(bySortOrder);
+      sortViews(findAll(), findView(place, toSortAllId), beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
+      const sorted = findAll();
+      pushViews('update', list.id, sorted);
+      // the settings name the view with which newcomers start
+      const first = sorted.find(({ isPublic }) => isPublic);
+      if (first && first.type !== list.defaultViewModus) changeList(list, { defaultViewModus: first.type });
       return visibleViews(place, { withRemoved: true });
     },
   }),
