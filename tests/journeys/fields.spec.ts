@@ -90,8 +90,13 @@ test('renames, duplicates, converts and archives a field in its details, and mak
   await expect(dialog(page, 'Size')).toContainText('The field needs a name.');
   await name.fill('Width');
   await expectAccessible(page);
-  await page.mouse.click(150, 700);
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Save' }).click();
+  const save = page.getByRole('alertdialog').getByRole('button', { name: 'Save' });
+  // a dialog ignores clicks beside it for half a second after it has opened
+  await expect(async () => {
+    await page.mouse.click(150, 700);
+    await expect(save).toBeVisible({ timeout: 300 });
+  }).toPass();
+  await save.click();
 
   await header(page, 'Width').click();
   await page.getByRole('button', { name: 'Duplicate' }).click();
@@ -186,8 +191,11 @@ test('Escape asks before it discards new labels of a field, and Escape on the qu
   }
   const question = page.getByRole('alertdialog', { name: 'Save your changes?' });
   for (const leave of [() => page.keyboard.press('Escape'), () => question.getByRole('button', { name: 'Save' }).click()]) {
-    await page.keyboard.press('Escape');
-    await expect(question).toBeVisible();
+    // a dialog ignores the key for a moment after a question has closed
+    await expect(async () => {
+      await page.keyboard.press('Escape');
+      await expect(question).toBeVisible({ timeout: 2000 });
+    }).toPass();
     await leave();
     await expect(question).toHaveCount(0);
   }
