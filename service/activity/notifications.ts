@@ -30,7 +30,7 @@ import { isVisibleTo } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
 import { activityAdded, assigneeFollowed, reminderFired } from '../events';
-import { caller, perRequest, seenBy } from '../http/caller';
+import { attempt, caller, perRequest, seenBy } from '../http/caller';
 import { found } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { callersLanguage, translate } from '../http/translate';
@@ -150,8 +150,10 @@ export const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; ap
 export const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
   getUserSettingsForAppWithDefaults({ userSettings: structuredClone(settings), appType });
 
-/** Notifies a user. Notifications that the user has muted are stored, but never shown. */
-export function notify(receiverId: number, news: News): void {
+/** Notifies a user. Notifications that the user has muted are stored, but never shown. A failure does not concern the sender. */
+export const notify = (receiverId: number, news: News): void => attempt(() => send(receiverId, news));
+
+function send(receiverId: number, news: News): void {
   const receiver = users.get(receiverId);
   const { activity, listId = activity?.listId ?? null, listEntryId = activity?.listEntryId ?? null } = news;
   const list = lists.get(listId);
@@ -355,7 +357,7 @@ export function markNotifications(
   return shown;
 }
 
-activityAdded.listen(notifyOf);
+activityAdded.listen((activity) => attempt(() => notifyOf(activity)));
 reminderFired.listen(({ uuid, userId, listId, entryId, elementId }) =>
   notify(userId, { type: notificationTypes.REMINDER, listId, listEntryId: entryId, elementId, reminderUuid: uuid }),
 );

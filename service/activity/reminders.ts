@@ -12,7 +12,7 @@ import { getEntry, type StoredEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { nameInSentence } from '../entries/titles';
 import { dateRemindersChanged, entryDeleted, entryWritten, reminderFired, taskToggled, timezoneChanged } from '../events';
-import { seenBy } from '../http/caller';
+import { attempt, seenBy } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
@@ -353,12 +353,12 @@ export function fireReminders(): void {
     currentTime(),
   );
   for (const reminder of due) {
-    if (reminder.elementId && isDone(reminder)) {
-      pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
-      continue;
-    }
-    completeEarlier(reminder);
-    pushReminder('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
-    if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
+    const fired = reminders.update(reminder.id, { firedFor: reminder.alarmDate });
+    attempt(() => {
+      if (reminder.elementId && isDone(reminder)) return pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
+      completeEarlier(reminder);
+      pushReminder('activate', fired);
+      if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
+    });
   }
 }

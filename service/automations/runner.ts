@@ -8,7 +8,7 @@ import { users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { runStep } from '../events';
-import { caller, queuePush, runForCaller } from '../http/caller';
+import { attempt, caller, queuePush, runForCaller } from '../http/caller';
 import { failure, toFailure } from '../http/errors';
 import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
 import { openList, organizationIdOfList, stepFailure } from './places';
@@ -132,6 +132,6 @@ export function runDueAutomations(): void {
     const [event] = entryEvents.select('true ORDER BY id LIMIT 1');
     if (!event) return;
     entryEvents.remove(event.id);
-    runChain(event, lastQueuedId);
+    attempt(() => runChain(event, lastQueuedId));
   } while (performance.now() < deadline);
 }

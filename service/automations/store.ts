@@ -9,7 +9,7 @@ import { editionsOf, settingsOf } from '../activity/notifications';
 import { toUser } from '../auth/people';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
-import { caller, seenBy } from '../http/caller';
+import { attempt, caller, seenBy } from '../http/caller';
 import type { Refusal } from '../http/errors';
 import { syncAutomations } from '../http/pushes';
 import { translate } from '../http/translate';
@@ -89,7 +89,7 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
   if (consecutiveErrorCount === automation.consecutiveErrorCount) return;
   const changed = automations.update(automation.id, { consecutiveErrorCount });
   syncAutomations(automation.organizationId);
-  if (failedAction && isRunning(automation) && !isRunning(changed)) mailStop(changed, failedAction);
+  if (failedAction && isRunning(automation) && !isRunning(changed)) attempt(() => mailStop(changed, failedAction));
 }
 
 /** Runs of an organization or of one automation, newest first. */

@@ -11,7 +11,7 @@ import { now, table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { dateRemindersChanged, entryDeleted, entryWritten, taskToggled, timezoneChanged } from '../events';
 import type { StoredFile } from '../files/files';
-import { caller, seenBy } from '../http/caller';
+import { attempt, caller, seenBy } from '../http/caller';
 import { describedFailure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
@@ -385,13 +385,17 @@ const MAXIMAL_AT_ONCE = 100;
 /** Creates the entries of all occurrences that are due. */
 export function makeDueOccurrences(): void {
   for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
-    const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
-    const model = isActive && modelOf(rule);
     const { nextSequence, updated_at } = rule;
-    const date = dateOfSequence(rule, nextSequence);
-    if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
+    attempt(() => {
+      const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
+      const model = isActive && modelOf(rule);
+      const date = dateOfSequence(rule, nextSequence);
+      if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
+    });
     // occurrences that become due while the list or the field is archived are skipped, so that the recurrence continues with it
-    recurrenceRules.update(rule.id, { ...next(rule, nextSequence + 1), updated_at });
+    const planned = attempt(() => next(rule, nextSequence + 1));
+    const tomorrow = moment(now()).add(1, 'day').toISOString();
+    recurrenceRules.update(rule.id, { ...(planned ?? { nextAt: tomorrow }), updated_at });
   }
 }
 

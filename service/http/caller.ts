@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import { host, runOnServer } from '../../src/shared/host';
 import type { AppType } from '../../src/shared/records';
 import type { Holder } from '../access/rights';
-import { hasWritten } from '../db/database';
+import { hasWritten, withSavepoint } from '../db/database';
 import type { Session, StoredUser } from '../db/tables';
 import { failure } from './errors';
 import type { Push } from './pushes';
@@ -109,6 +109,22 @@ export function runForCaller<Result>(
   } finally {
     current = outer;
     host.weAreOnTheClient = weAreOnTheClient;
+  }
+}
+
+/**
+ * Runs something on which nothing else depends, such as a notification, or one of many things that are due. If it fails, its own changes and
+ * pushes are dropped, and all else goes on.
+ */
+export function attempt<Result>(work: () => Result): Result | undefined {
+  const { pushes } = request();
+  const { length } = pushes;
+  try {
+    return withSavepoint(work);
+  } catch (error) {
+    pushes.length = length;
+    console.error('Something was left out, because it failed:', error);
+    return undefined;
   }
 }
 

@@ -4,7 +4,7 @@ import type { List, TrelloImportData, Uuid, Workspace } from '../../src/shared/r
 import { grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
-import { caller, seenBy } from '../http/caller';
+import { attempt, caller, seenBy } from '../http/caller';
 import { toFailure } from '../http/errors';
 import { pushList } from '../http/pushes';
 import { changeList, removeList } from '../lists/lists';
@@ -38,16 +38,18 @@ export function finishImports(): void {
     imports.update(id, { state: 'over', tasks: [] });
     const [list, user] = [lists.get(listId), users.get(userId)];
     if (!list || !user) continue;
-    seenBy(user, () => {
-      try {
-        fillTaskList(list, service, tasks);
-      } catch (error) {
-        // the list, one of its fields or the user's right has gone meanwhile; clients count a removed list as a failed import
-        if (!toFailure(error)) throw error;
-        removeList(list);
-      }
-      changeList(list, { isBuilding: false });
-    });
+    attempt(() =>
+      seenBy(user, () => {
+        try {
+          fillTaskList(list, service, tasks);
+        } catch (error) {
+          // the list, one of its fields or the user's right has gone meanwhile; clients count a removed list as a failed import
+          if (!toFailure(error)) throw error;
+          removeList(list);
+        }
+        changeList(list, { isBuilding: false });
+      }),
+    );
   }
 }
 
