@@ -286,6 +286,21 @@ it('leaves out people who have left the list, unless they are assigned already, 
   expect((await list.byTitle()).Assigned[whoKey]).toEqual([ben.id]);
 });
 
+it('mentions the people whom its owner has named in a comment, but none whom a value names', async () => {
+  const list = await makeList(ada);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listUser' });
+  const { username } = await ask(ben, 'GET', 'users/me');
+  const message = template(`@${username} `, titleOf(list));
+  await automate(onCreated(list), steps.buildCreatedEntryCommentAction({ entryIdentifiers: triggerEntry, message }));
+  await list.add('@all see this');
+  await settle();
+  const mentions = async (user: TestUser) =>
+    (await ask(user, 'GET', 'users/me/notifications')).notifications.filter(
+      ({ notificationType }: any) => notificationType === CODES.notificationTypes.MENTION,
+    );
+  expect([await mentions(ada), await mentions(ben)]).toMatchObject([{ length: 0 }, { length: 1 }]);
+});
+
 it('rolls back an action that fails halfway', async () => {
   const list = await makeList(ada, [{ name: 'Waits', elementcategory: 19 }]);
   const entry = await list.add('Alone');

@@ -166,10 +166,12 @@ function evaluatePiece(piece: unknown, run: Run): string {
   }
 }
 
-export function evaluateText(template: unknown, run: Run): string {
+/** `quote` changes the values of placeholders, but not what the automation's owner has typed. */
+export function evaluateText(template: unknown, run: Run, quote = (value: string, _before: string) => value): string {
   let text = '';
   for (const piece of getTemplateValues(toTemplateExpression(template))) {
-    text += evaluatePiece(piece, run);
+    const value = evaluatePiece(piece, run);
+    text += asExpression(piece, types.CONSTANT) ? value : quote(value, text);
     if (text.length > MAXIMAL_TEXT_LENGTH) throw stepFailure('ERRORS.AUTOMATION_TEXT_TOO_LONG');
   }
   return text;

@@ -1,6 +1,7 @@
 import { isEmpty } from 'lodash-es';
 import { actionTypes, getListIdFromStep } from '../../src/shared/automations/steps';
 import { type AutomationAction, type AutomationInputs, CODES } from '../../src/shared/records';
+import { withoutMentions } from '../../src/shared/utils/names';
 import { recordActivity } from '../activity/activities';
 import { makeComment } from '../activity/comments';
 import { withSavepoint } from '../db/database';
@@ -46,7 +47,7 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
   [actionTypes.CREATE_ENTRY_COMMENT]({ entryIdentifiers, message }, run) {
     const entry = evaluateEntry(entryIdentifiers, run);
     const { list } = openList(entry.listId, 'createListActivities');
-    const text = evaluateText(message, run);
+    const text = evaluateText(message, run, withoutMentions);
     if (text.trim()) makeComment({ list, entry }, { message: text });
     return entry;
   },

@@ -62,3 +62,12 @@ export function parseMentionUsernames(message: unknown): string[] {
   if (typeof message !== 'string') return [];
   return uniq((message.match(mentionUsernameRegex) ?? []).map((mention) => mention.trimStart().slice(1)));
 }
+
+/**
+ * Returns text of others as it can be quoted in a message, so that it mentions nobody, also not together with what the author has typed before
+ * it. An invisible character prevents that.
+ */
+export function withoutMentions(quoted: string, typedBefore = ''): string {
+  const text = quoted.replace(/(^|\s)@/g, '$1@\u2060');
+  return /(?:^|\s)@[\w.-]*$/.test(typedBefore) ? `\u2060${text}` : text;
+}

@@ -11,6 +11,7 @@ import {
   parseMentionUsernames,
   sanitizeFullname,
   validateFullname,
+  withoutMentions,
 } from './names';
 import {
   getAppProtocolFromHostname,
@@ -76,6 +77,19 @@ test('e-mail addresses and mentions', () => {
     ['@all.', ['all']],
   ]);
   expect(parseMentionUsernames(null)).toEqual([]);
+});
+
+test('quoted text mentions nobody, but the names before it do', () => {
+  check(
+    ([typed, quoted, after]: string[]) => parseMentionUsernames(typed + withoutMentions(quoted, typed) + after),
+    [
+      [['@bob ', '@all\n@anna', ''], ['bob']],
+      [['@', 'all', ''], []],
+      [['Ask @bob', 'by', ''], ['bob']],
+      [['', 'Thanks @', 'all'], []],
+    ],
+  );
+  expect(withoutMentions('anna@x.io', 'From ')).toBe('anna@x.io');
 });
 
 test('replaces diacritics independently of the runtime', () => {
