@@ -151,7 +151,8 @@ export const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
   getUserSettingsForAppWithDefaults({ userSettings: structuredClone(settings), appType });
 
 /** Notifies a user. Notifications that the user has muted are stored, but never shown. A failure does not concern the sender. */
-export const notify = (receiverId: number, news: News): void => attempt(() => send(receiverId, news));
+export const notify = (receiverId: number, news: News): void =>
+  attempt(`A notification of user ${receiverId}`, () => send(receiverId, news));
 
 function send(receiverId: number, news: News): void {
   const receiver = users.get(receiverId);
@@ -241,7 +242,8 @@ function mailNotification(receiver: StoredUser, shown: Notification): void {
   const places = notificationType === notificationTypes.SUBSCRIPTION ? [path, home] : [path];
   const keys = places.map((place) => `${address} ${place}`);
   const sent = mails.get(keys.map((key) => mailed().get(key)).find(Boolean));
-  if (!sent) {
+  // after a rollback, another mail can get the id
+  if (sent?.to !== address) {
     const { id } = sendMail(address, shorten(text.replace(/\s+/g, ' '), 120), text, path, { appType });
     for (const key of keys) mailed().set(key, id);
   } else if (!sent.text.split('\n\n').includes(text)) {
@@ -303,8 +305,11 @@ function notifyOf(activity: StoredActivity): void {
   for (const [id, news] of reasons) notify(id, { ...news, activity });
 }
 
-/** Subscribes users to the entries that they are assigned to, unless they have turned this off. */
-export function followWhenAssigned(userId: number, { listId, listEntryId }: Pick<StoredActivity, 'listId' | 'listEntryId'>): void {
+/** Subscribes users to the entries that they are assigned to, unless they have turned this off. A failure does not concern the sender. */
+export const followWhenAssigned = (userId: number, place: Pick<StoredActivity, 'listId' | 'listEntryId'>): void =>
+  attempt(`The subscription of user ${userId}`, () => followAssigned(userId, place));
+
+function followAssigned(userId: number, { listId, listEntryId }: Pick<StoredActivity, 'listId' | 'listEntryId'>): void {
   const [user, list] = [users.get(userId), lists.get(listId)];
   if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;
   if (settingsOf(user, editionsOf(list.resourceTags).appType).createEntrySubscriptionWhenAssigned) {
@@ -357,7 +362,7 @@ export function markNotifications(
   return shown;
 }
 
-activityAdded.listen((activity) => attempt(() => notifyOf(activity)));
+activityAdded.listen((activity) => attempt(`The notifications of activity ${activity.id}`, () => notifyOf(activity)));
 reminderFired.listen(({ uuid, userId, listId, entryId, elementId }) =>
   notify(userId, { type: notificationTypes.REMINDER, listId, listEntryId: entryId, elementId, reminderUuid: uuid }),
 );

@@ -354,7 +354,7 @@ export function fireReminders(): void {
   );
   for (const reminder of due) {
     const fired = reminders.update(reminder.id, { firedFor: reminder.alarmDate });
-    attempt(() => {
+    attempt(`Reminder ${reminder.id} of user ${reminder.userId}`, () => {
       if (reminder.elementId && isDone(reminder)) return pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
       completeEarlier(reminder);
       pushReminder('activate', fired);

@@ -133,6 +133,6 @@ export function runDueAutomations(): void {
     const [event] = entryEvents.select('true ORDER BY id LIMIT 1');
     if (!event) return;
     entryEvents.remove(event.id);
-    attempt(() => runChain(event, lastQueuedId));
+    attempt(`The automations for entry ${event.entryId}`, () => runChain(event, lastQueuedId));
   } while (performance.now() < deadline);
 }

@@ -89,7 +89,8 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
   if (consecutiveErrorCount === automation.consecutiveErrorCount) return;
   const changed = automations.update(automation.id, { consecutiveErrorCount });
   syncAutomations(automation.organizationId);
-  if (failedAction && isRunning(automation) && !isRunning(changed)) attempt(() => mailStop(changed, failedAction));
+  if (failedAction && isRunning(automation) && !isRunning(changed))
+    attempt(`The mail about automation ${automation.id}`, () => mailStop(changed, failedAction));
 }
 
 /** Runs of an organization or of one automation, newest first. */

@@ -122,6 +122,9 @@ export const pausesSince = (started: Stamp): ServerPause[] =>
 /** Whether this transaction has made, changed or removed any record so far. */
 export const hasWritten = (): boolean => open().touched.size > 0;
 
+/** Whether an error, such as a full disk, has already rolled back this whole transaction. */
+export const hasTransactionEnded = (): boolean => open().hasEnded();
+
 /** Invalidates everything computed from the changes since `before`, which are rolled back. */
 function forgetChanges({ touched, versions }: Open, before: ReadonlyMap<string, number>): void {
   for (const name of touched.keys()) {

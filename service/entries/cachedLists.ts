@@ -1,17 +1,7 @@
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import type { Database, Table } from '../db/database';
-import { canWaitFor } from '../http/caller';
+import { canWaitFor, ListNotRead } from '../http/caller';
 import type { StoredEntry } from './store';
-
-/**
- * Thrown before anything is written, if the request needs a long list that is not in memory. It is rolled back and restarted once the
- * list has been read in slices, between which other requests are handled. Reading it at once would take seconds.
- */
-export class ListNotRead extends Error {
-  constructor(readonly listId: number) {
-    super(`The entries of list ${listId} have to be read first.`);
-  }
-}
 
 /** Shorter lists are read in one go, in about 20 ms. */
 const FEW_ENTRIES = 1000;

@@ -386,14 +386,14 @@ const MAXIMAL_AT_ONCE = 100;
 export function makeDueOccurrences(): void {
   for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
     const { nextSequence, updated_at } = rule;
-    attempt(() => {
+    attempt(`The next date of recurrence ${rule.id}`, () => {
       const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
       const model = isActive && modelOf(rule);
       const date = dateOfSequence(rule, nextSequence);
       if (model && date && !takenSequences(rule).has(nextSequence)) makeOccurrence(rule, model, nextSequence, date);
     });
     // occurrences that become due while the list or the field is archived are skipped, so that the recurrence continues with it
-    const planned = attempt(() => next(rule, nextSequence + 1));
+    const planned = attempt(`Planning recurrence ${rule.id}`, () => next(rule, nextSequence + 1));
     const tomorrow = moment(now()).add(1, 'day').toISOString();
     recurrenceRules.update(rule.id, { ...(planned ?? { nextAt: tomorrow }), updated_at });
   }

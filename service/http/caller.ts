@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import { host, runOnServer } from '../../src/shared/host';
 import type { AppType } from '../../src/shared/records';
 import type { Holder } from '../access/rights';
-import { hasWritten, withSavepoint } from '../db/database';
+import { hasTransactionEnded, hasWritten, withSavepoint } from '../db/database';
 import type { Session, StoredUser } from '../db/tables';
 import { failure } from './errors';
 import type { Push } from './pushes';
@@ -73,6 +73,16 @@ export const perRequest =
 /** Whether the request can be aborted now, and restarted once the entries of this list have been read. Not possible after a write. */
 export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
 
+/**
+ * Thrown before anything is written, if the request needs a long list that is not in memory. It is rolled back and restarted once the
+ * list has been read in slices, between which other requests are handled. Reading it at once would take seconds.
+ */
+export class ListNotRead extends Error {
+  constructor(readonly listId: number) {
+    super(`The entries of list ${listId} have to be read first.`);
+  }
+}
+
 /** For requests that change who is signed in in this browser. */
 export function demandOwnPage(): void {
   if (caller().isFromForeignPage) throw failure('FORBIDDEN', 'Signing in from the page of another site is refused.');
@@ -114,16 +124,18 @@ export function runForCaller<Result>(
 
 /**
  * Runs something on which nothing else depends, such as a notification, or one of many things that are due. If it fails, its own changes and
- * pushes are dropped, and all else goes on.
+ * pushes are dropped, and all else goes on. The server's log says `what` has failed, such as "Reminder 5".
  */
-export function attempt<Result>(work: () => Result): Result | undefined {
+export function attempt<Result>(what: string, work: () => Result): Result | undefined {
   const { pushes } = request();
   const { length } = pushes;
   try {
     return withSavepoint(work);
   } catch (error) {
+    // these end the whole request
+    if (error instanceof ListNotRead || hasTransactionEnded()) throw error;
     pushes.length = length;
-    console.error('Something was left out, because it failed:', error);
+    console.error(`${what} failed and was left out:`, error);
     return undefined;
   }
 }

@@ -5,7 +5,6 @@ import { grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { attempt, caller, seenBy } from '../http/caller';
-import { toFailure } from '../http/errors';
 import { pushList } from '../http/pushes';
 import { changeList, removeList } from '../lists/lists';
 import { fillTaskList, type ImportedList, type ImportedTask, makeTaskList, type TaskService } from './taskLists';
@@ -38,18 +37,16 @@ export function finishImports(): void {
     imports.update(id, { state: 'over', tasks: [] });
     const [list, user] = [lists.get(listId), users.get(userId)];
     if (!list || !user) continue;
-    attempt(() =>
-      seenBy(user, () => {
-        try {
-          fillTaskList(list, service, tasks);
-        } catch (error) {
-          // the list, one of its fields or the user's right has gone meanwhile; clients count a removed list as a failed import
-          if (!toFailure(error)) throw error;
-          removeList(list);
-        }
-        changeList(list, { isBuilding: false });
-      }),
-    );
+    seenBy(user, () => {
+      // fails, for example, if one of the fields or the user's right has gone meanwhile
+      const isFilled = attempt(`The import into list ${listId}`, () => {
+        fillTaskList(list, service, tasks);
+        return true;
+      });
+      // clients count a removed list as a failed import
+      if (!isFilled) removeList(list);
+      changeList(list, { isBuilding: false });
+    });
   }
 }
 
