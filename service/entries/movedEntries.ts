@@ -8,7 +8,7 @@ import { copyFile, type StoredFile } from '../files/files';
 import { caller } from '../http/caller';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, isOfCategory, isVisible, options } from '../lists/elements';
-import { changeEntry } from './changes';
+import { changeEntry, isFile } from './changes';
 import { findMatchingOption } from './matchingOptions';
 import { mergeChecklists } from './mergeChecklists';
 import { visibleOf } from './responses';
@@ -98,7 +98,7 @@ export function addFileWhereMoved(entry: StoredEntry, field: ListElement, file: 
   const { there, list, grant } = place;
   const key = entryValueKey(element, 'files');
   const { id } = copyFile(file, { listId: list.id, elementId: element.id });
-  changeEntry(list, grant, there, { [key]: [...(there[key] ?? []), id] });
+  changeEntry(list, grant, there, { [key]: [...(there[key] ?? []), id] }, { keeps: isFile });
   syncEntries(list.id, { toSender: true });
   return linkTo(there);
 }

@@ -154,6 +154,14 @@ it('former members cannot access the files of a list, and visitors can only add 
   expect(await countForVisitors()).toBe(0);
   await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
   expect(await countForVisitors()).toBe(1);
+
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+  const entry = await list.add('Sign-up');
+  const { body } = await upload({}, `${filesField(list).replace(list.path, `lists/${list.shortId}`)}/entries/${entry.uuid}/files`);
+  const copied = await visitor.request('POST', `/api/v1/${list.path}/entries/${entry.uuid}/elements/${list.byName.Files.id}/files/copy`, {
+    fileIds: body[key],
+  });
+  expect([body[key].length, copied.body[key].length]).toEqual([1, 2]);
 });
 
 it('files of removed fields and comments, and of comments on the workspace, are not open to visitors and guests', async () => {

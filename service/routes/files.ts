@@ -6,10 +6,10 @@ import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { isFoundBy } from '../../src/shared/utils/foldText';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { lists } from '../db/tables';
-import { changeEntry } from '../entries/changes';
+import { changeEntry, isFile } from '../entries/changes';
 import { addFileWhereMoved } from '../entries/movedEntries';
 import { findReachable, toEntry } from '../entries/responses';
-import { getEntry, type StoredEntry } from '../entries/store';
+import type { StoredEntry } from '../entries/store';
 import { mayReadFile, sendFile } from '../files/downloads';
 import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../files/entryFiles';
 import { copyFile, deleteFile, files, type StoredFile, storeFile, toFileRecord } from '../files/files';
@@ -96,9 +96,17 @@ function storeLink(list: List, elementId: number, { fileUrl, size = null, mimety
   });
 }
 
-function setFiles(list: List, grant: Grant, entry: StoredEntry, element: ListElement, change: (ids: readonly number[]) => number[]) {
+/** Visitors cannot read a new file before its entry has it, so these ids are not checked. */
+function setFiles(
+  list: List,
+  grant: Grant,
+  entry: StoredEntry,
+  element: ListElement,
+  change: (ids: readonly number[]) => number[],
+  isOneOfMany = false,
+) {
   const key = entryValueKey(element, 'files');
-  return toEntry(found(getEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }).id)));
+  return toEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }, { isOneOfMany, keeps: isFile }));
 }
 
 const fileOrder = oneOf('created_at', 'fileName', 'size', 'type', 'userDisplayName', 'listId', 'workspaceId');
@@ -205,9 +213,7 @@ export default [
       const [element, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       const stored = storeFile(admitted(file, list), { listId: list.id, elementId: element.id });
       const changedIn = addFileWhereMoved(entry, element, stored);
-      const key = entryValueKey(element, 'files');
-      const values = { [key]: [...(entry[key] ?? []), stored.id] };
-      return { ...toEntry(changeEntry(list, grant, entry, values, { isOneOfMany: Boolean(changedIn) })), changedIn };
+      return { ...setFiles(list, grant, entry, element, (ids) => [...ids, stored.id], Boolean(changedIn)), changedIn };
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files/copy', 'list: updateListEntries', {

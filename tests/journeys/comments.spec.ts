@@ -5,7 +5,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, openAs, phone, signIn } from '../fixtures/screens';
+import { addMicrophone, details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, disturb, meet, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const commentsOnly = { listEntryActivityFilter: 1 };
@@ -22,18 +22,10 @@ async function makeConversation(service: TestService) {
   return { ada, list, entry, entryPath, comment, url: `/i/${list.shortId}/${entry.shortId}` };
 }
 
-/** Opens the URL in a second browser, with a fake microphone that plays a tone. */
+/** Opens the URL in a second browser, with a fake microphone. */
 async function openWithMicrophone(browser: Browser, baseURL: string, user: TestUser, url: string) {
   const page = await (await browser.newContext({ baseURL })).newPage();
-  await page.addInitScript(() => {
-    navigator.mediaDevices.getUserMedia = async () => {
-      const audio = new AudioContext();
-      const [tone, microphone] = [audio.createOscillator(), audio.createMediaStreamDestination()];
-      tone.connect(microphone);
-      tone.start();
-      return microphone.stream;
-    };
-  });
+  await addMicrophone(page);
   await openAs(page, user, url);
   return page;
 }

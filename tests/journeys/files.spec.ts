@@ -6,10 +6,11 @@ import Papa from 'papaparse';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, openAs, titles } from '../fixtures/screens';
+import { addMicrophone, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 type Upload = [name: string, type: string, content: string | Uint8Array];
@@ -227,4 +228,39 @@ test('exports a list as CSV, JSON and PDF, and as an archive with its files', { 
   await row(page, 'Generate CSV').click();
   await expect(page.getByText('This needs a connection, and you are offline.')).toBeVisible();
   network.close();
+});
+
+test('a visitor who may edit a published list adds photos, a drawing and a recording to an entry', async ({ page, browser, service }) => {
+  const { user, list } = await makeListWithFiles(service, [], 'Cake');
+  await ask(user, 'PUT', `lists/${list.id}/publish`, { roleId: 'listUser' });
+  await addMicrophone(page);
+  await page.goto(urlOf(service, 'public') + list.path);
+  await titles(page).click();
+  const add = async (source: string) => {
+    await field(page, 'Papers').getByRole('button', { name: 'Add files' }).click();
+    await topDialog(page).getByText(source, { exact: true }).click();
+  };
+  const chooser = page.waitForEvent('filechooser');
+  await add('Choose a file');
+  const photo = { mimeType: 'image/svg+xml', buffer: Buffer.from(picture) };
+  await (await chooser).setFiles(['front.svg', 'side.svg', 'top.svg'].map((name) => ({ name, ...photo })));
+  await add('Drawing');
+  await page.locator('canvas.upper-canvas').dragTo(page.locator('canvas.upper-canvas'), { targetPosition: { x: 40, y: 40 } });
+  await topDialog(page).locator('.tavrin-ui-dialog__header').getByRole('button').last().click();
+  await expect(field(page, 'Papers')).toContainText('Drawing');
+  await add('Record audio');
+  await expect(topDialog(page)).toContainText('0:01');
+  await topDialog(page).getByRole('button', { name: 'Save' }).click();
+
+  const names = (reader: Page) => field(reader, 'Papers').locator('[file-id] .tavrin-ui-list__row__title');
+  await expect(names(page)).toHaveCount(5);
+  await page.reload();
+  await titles(page).click();
+  await expect(names(page)).toHaveCount(5);
+  const owner = await (await browser.newContext({ baseURL: service.url })).newPage();
+  await openAs(owner, user, list.path);
+  await titles(owner).click();
+  await expect(names(owner)).toHaveText(['front.svg', 'side.svg', 'top.svg', 'Drawing.png', /./]);
+  await names(owner).first().click();
+  await expect(preview(owner).locator('img')).toHaveJSProperty('naturalWidth', 900);
 });
