@@ -15,7 +15,7 @@ import {
   toTemplateExpression,
   expressionTypes as types,
 } from '../../src/shared/automations/expressions';
-import { decimalFormats, internalDateFormat } from '../../src/shared/constants/formats';
+import { decimalFormats } from '../../src/shared/constants/formats';
 import { moment } from '../../src/shared/dateTime';
 import {
   type AutomationExpression,
@@ -35,6 +35,7 @@ import { userIdsOf } from '../access/accesses';
 import { visibleOf } from '../entries/responses';
 import { getEntry, getEntryByUuid, type StoredEntry } from '../entries/store';
 import { withoutEmptied } from '../entries/values';
+import { writtenMoved } from '../entries/writtenDates';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
 import { type OpenList, openList, stepFailure } from './places';
@@ -101,7 +102,7 @@ function moveDate(date: string | null, { amount, unit }: DateOffset): string | n
   const isDay: boolean = isDayDate(date);
   const moved = getUniversalMoment(isDay ? null : caller().user?.timezone)(date).add(amount, unit);
   if (!moved.isValid()) throw unreadable();
-  return isDay ? moved.format(internalDateFormat) : moved.toISOString();
+  return writtenMoved(moved, !isDay, date);
 }
 
 function evaluateDate(expression: unknown, run: Run): DateValue {

@@ -17,6 +17,9 @@ const MAX_LINE_BYTES = 75;
 /** Recurring entries are created when they are due. The feed shows those of this time in advance, like the calendar. */
 const MAX_YEARS_AHEAD = 1;
 
+/** Calendars read no longer years than those with four digits. The end of a whole day is the day after it. */
+const LAST_DAY = '9999-12-30';
+
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r\n?|\n/g, '\\n');
 const toDay = (date: Moment) => date.format('YYYYMMDD');
 const toTime = (date: Moment | string) => moment.utc(date).format('YYYYMMDD[T]HHmmss[Z]');
@@ -40,7 +43,8 @@ function fold(line: string): string {
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   const start = getEntryValue(entry, listElement, 'date') ?? '';
   const timezone = caller().user?.timezone;
-  const end = getEndDate({ listEntry: entry, listElement, timezone });
+  const stored = getEndDate({ listEntry: entry, listElement, timezone });
+  const end = stored.isBefore(LAST_DAY) ? stored : moment.utc(LAST_DAY);
   if (!getEntryValue(entry, listElement, 'hasTime')) {
     // some whole days are stored as timestamps; the end is exclusive
     return [`DTSTART;VALUE=DATE:${toDay(getUniversalMoment(timezone)(start))}`, `DTEND;VALUE=DATE:${toDay(end.add(1, 'day'))}`];

@@ -18,20 +18,12 @@ import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements
 import { isFileOrLink, makeEntry, removeEntries } from './changes';
 import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from './idMapping';
 import { asBegun, isNew, repeatedFieldsOf } from './recurrenceAdditions';
-import {
-  dateAfterTask,
-  dateOfSequence,
-  dayOrLastOf,
-  EARLIEST_START,
-  hasTimeFor,
-  movedDate,
-  numberedDates,
-  written,
-} from './recurrenceDates';
+import { dateAfterTask, dateOfSequence, dayOrLastOf, EARLIEST_START, hasTimeFor, movedDate, numberedDates } from './recurrenceDates';
 import { isTakenByOne } from './references';
 import { isWithheld, visibleOf } from './responses';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, versionOf, writeEntry } from './store';
 import { ownTaskDataOf } from './tasks';
+import { written } from './writtenDates';
 
 const { types, states } = CODES.recurrence;
 

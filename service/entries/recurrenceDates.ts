@@ -5,6 +5,7 @@ import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurr
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { now } from '../db/database';
 import type { StoredEntry } from './store';
+import { written, writtenMoved } from './writtenDates';
 
 const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrule');
 
@@ -26,9 +27,6 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
   const end = moment.max(moment(start), moment(now())).add(FAR, 'years');
   return numberedDates(rule, end, sequence).dateOf(sequence);
 }
-
-/** Formats a date as entries store it: as a day if the field has no time. */
-export const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
 
 /**
  * Whether the next occurrences have a time. If their model has lost its date, the rule's own date decides. That has seconds if the entry had
@@ -52,7 +50,7 @@ export function movedDate(element: ListElement, entry: StoredEntry, date: Moment
   return toEntryValues(element, {
     date: written(date, hasTime),
     hasTime,
-    endDate: movedEnd && written(movedEnd, hasTime),
+    endDate: end && movedEnd && writtenMoved(movedEnd, hasTime, end),
     duration: getEntryValue(entry, element, 'duration') ?? null,
   });
 }

@@ -13,6 +13,7 @@ import { visibleOf } from './responses';
 import { rememberValues } from './steps';
 import { entriesOf, type StoredEntry } from './store';
 import { taskDataOf } from './tasks';
+import { writtenMoved } from './writtenDates';
 
 interface Fields {
   dependencies: ListElement;
@@ -72,10 +73,8 @@ export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEnt
       if (!days) continue;
       task.start.add(days, 'days');
       task.end.add(days, 'days');
-      const move = (value: string) => {
-        const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
-        return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
-      };
+      const move = (value: string) =>
+        writtenMoved(getUniversalMoment(caller().user?.timezone)(value).add(days, 'days'), value.length > 10, value);
       changeEntry(list, grant, task.entry, mapValues(pickBy(pick(task.entry, keys)) as Record<string, string>, move));
     }
   });
