@@ -372,7 +372,8 @@ export function makeNextOfFiled(entries: readonly StoredEntry[]): void {
   }
 }
 
-const MAXIMAL_AT_ONCE = 100;
+/** All other users wait meanwhile. */
+const MAXIMAL_AT_ONCE = 25;
 
 /** Creates the entries of all occurrences that are due. */
 export function makeDueOccurrences(): void {

@@ -237,6 +237,32 @@ test('recurring events keep their local time when daylight saving time starts or
   expect(mondays(1).after('2024-01-26')).toBe(null);
 });
 
+test('numbered dates are the same as those between two dates', () => {
+  const from = '2024-10-25T22:30:00.000Z';
+  for (const rule of [
+    {},
+    { interval: 3 },
+    { until: '2024-10-31' },
+    { byDay: [{ weekday: 'MO' }] },
+    { byMonthDay: [1] },
+    { frequency: 'weekly' },
+  ]) {
+    const given = { dateTimeStart: from, frequency: 'daily', interval: 1, timezone: 'Europe/Berlin', ...rule };
+    const calculator = createRRule({ rule: given as never, recurrenceRuleType: RRule });
+    // the last one is not before the end
+    const end = '2024-11-24T23:30:00.000Z';
+    const expected = calculator.between(from, end).map((date) => date.toISOString());
+    const numbered = (limit: number) => {
+      const { count, dateOf } = calculator.numbered(end, { limit });
+      return Array.from({ length: count }, (_, index) => dateOf(index + 1)!.toISOString());
+    };
+    expect([rule, numbered(100), numbered(2)]).toEqual([rule, expected, expected.slice(0, 2)]);
+  }
+  expect(
+    createRRule({ rule: { dateTimeStart: from, frequency: 'daily' }, recurrenceRuleType: RRule }).numbered('2020', { limit: 9 }).count,
+  ).toBe(0);
+});
+
 test('dates that a month does not have are on its last day, except for rules that do not say so', () => {
   const next = (from: string, rule: object) =>
     createRRule({ rule: { dateTimeStart: from, frequency: 'monthly', interval: 1, ...rule }, recurrenceRuleType: RRule })

@@ -1,4 +1,4 @@
-import { range } from 'lodash-es';
+import { range, times } from 'lodash-es';
 import type { Options, RRule } from 'rrule';
 import { type Moment, type MomentInput, moment } from '../../dateTime';
 import type { RecurrenceRule } from '../../records';
@@ -33,6 +33,13 @@ function findShortMonthDays({ dayOrLast: day, byMonthDay, frequency }: StoredRul
   if (!day || (!byMonthDay?.length && start.date() !== Math.min(day, start.daysInMonth()))) return {};
   const isYearly = frequency === 'yearly';
   return { bymonthday: range(28, day + 1), bysetpos: -1, ...(isYearly && { bymonth: start.month() + 1 }) };
+}
+
+/** Returns up to `limit` dates after `start` and before `end`, always the same number of days apart. */
+function everyFewDays(start: Date, end: Date, days: number, limit: number): Date[] {
+  const distance = days * 86_400_000;
+  const count = Math.ceil((end.getTime() - start.getTime()) / distance) - 1;
+  return times(Math.max(0, Math.min(count, limit)), (index) => new Date(start.getTime() + (index + 1) * distance));
 }
 
 /**
@@ -72,7 +79,12 @@ export function createRRule({
     before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
     between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
     numbered(end, { limit }) {
-      const dates = calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
+      const { until, byweekday, bymonthday } = options;
+      // the library needs 30 ms for every day of ten years, and the server numbers the dates of hundreds of rules at once
+      const isPlain = rule.frequency === 'daily' && !byweekday && !bymonthday && !rule.count;
+      const dates = isPlain
+        ? everyFewDays(start, toFloating(end), rule.interval ?? 1, limit).filter((date) => !until || date <= until)
+        : calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
       return {
         count: dates.length,
         dateOf: (sequence) => one(dates[sequence - 1] ?? null),
