@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ApiDocumentationDefinition, ApiDocumentationField, ApiDocumentationRoute } from '../src/apiDocumentation/contracts';
 import { apiDocumentationData, findType } from '../src/apiDocumentation/data/build';
@@ -87,9 +88,9 @@ async function prepare({ id, href, request: documented }: ApiDocumentationRoute)
   if (id.endsWith('entries-filter-list')) body = { ...body, sort: { elementId: list.byName.Title.id } };
   if (/entries(-entryallid)?$/.test(id) && body) body = { [list.title]: 'Mara' };
   if (href.endsWith('connections/calendar') && body) {
-    const elementIds = { titleElementId: list.byName.Title.id, dateElementId: list.byName.Due.id, descriptionElementId: null };
     const refreshToken = await consent(service, ada, '/api/v1/users/me/oauth/calendars/google');
-    body = { ...body, ...elementIds, refreshToken, calendarId: undefined, calendarName: 'Birthdays' };
+    const real = { titleElementId: list.byName.Title.id, dateElementId: list.byName.Due.id, refreshToken };
+    body = { ...body, ...pick(real, Object.keys(body)) };
   }
   if (id === 'post-api-v1-oauth-token') {
     const consentUrl = (await send('GET', `/api/v1/oauth/authorize?client_id=${client.clientId}`)).headers.get('location')!;

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 import { releaseNotes } from './activity/releaseNotes';
 import { openDatabase } from './db/database';
+import { limitRequests } from './http/limits';
 import { connect } from './testing';
 
 let service: TestService;
@@ -167,6 +168,19 @@ describe('invalid and forbidden requests', () => {
     expect(response.headers.get('content-security-policy')).toContain('sandbox');
     expect(response.headers.get('x-content-type-options')).toBe('nosniff');
   });
+});
+
+it('names the limit in the response to one request too many', async () => {
+  const { token, id } = await signUp(service);
+  const database = openDatabase(service.folder);
+  const countAll = () => {
+    for (;;) limitRequests(`user ${id}`, { setHeader: () => undefined as never });
+  };
+  expect(() => database.transaction(countAll)).toThrow('limit');
+  database.close();
+  const response = await fetch(`${service.url}/api/v1/users/me`, { headers: { authorization: `Bearer ${token}` } });
+  const limits = ['limit', 'remaining'].map((name) => response.headers.get(`x-ratelimit-${name}`));
+  expect([response.status, ...limits]).toEqual([429, '60000', '0']);
 });
 
 describe('the push socket', () => {

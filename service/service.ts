@@ -104,7 +104,7 @@ export function makeService({ folder, origin, clientFile, indexHtml, withTestSwi
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
       if (caller.user) userIds.set(request, caller.user.id);
-      response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
+      limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip, response);
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
       const undone = request.headers['tavrin-undone']?.toString();

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { serviceKey } from '../db/database';
 import { describedFailure, failure, type Refusal } from './errors';
 
@@ -35,13 +36,11 @@ export function limitTries(what: string, most: number, minutes: number, descript
 /** The limit is high, since synchronization sends many requests and this server serves one machine. */
 const REQUESTS_A_MINUTE = 60_000;
 
-/** Counts a request and returns the rate limit headers. */
-export function limitRequests(who: string): Record<string, string> {
+/** Counts a request, and sets the rate limit headers, also if there were too many. */
+export function limitRequests(who: string, response: Pick<ServerResponse, 'setHeader'>): void {
   const { count, until } = add(`requests of ${who}`, 1);
+  response.setHeader('x-ratelimit-limit', REQUESTS_A_MINUTE);
+  response.setHeader('x-ratelimit-remaining', Math.max(0, REQUESTS_A_MINUTE - count));
+  response.setHeader('x-ratelimit-reset', Math.ceil(until / 1000));
   if (count > REQUESTS_A_MINUTE) throw failure('API_LIMIT_EXCEEDED');
-  return {
-    'x-ratelimit-limit': String(REQUESTS_A_MINUTE),
-    'x-ratelimit-remaining': String(REQUESTS_A_MINUTE - count),
-    'x-ratelimit-reset': String(Math.ceil(until / 1000)),
-  };
 }

@@ -18,12 +18,12 @@ const entryValues: Fields = {
 const calendarConnection: Fields = {
   provider: ['string', 'The calendar provider.', 'google'],
   'calendarId?': ['string', 'An existing calendar.'],
-  'calendarName?': ['string', 'The name of a calendar to create, in place of `calendarId`.'],
+  'calendarName?': ['string', 'The name of a calendar to create, in place of `calendarId`.', 'Opening hours'],
   refreshToken: ['string', 'From "Connect OAuth calendar provider".', 'google-1'],
-  fromDate: ['DateString', 'The oldest date from which entries are synchronized, or `null`.'],
-  titleElementId: ['ID', "The element that takes an event's title."],
-  dateElementId: ['ID', "The element that takes an event's date."],
-  descriptionElementId: ['ID', "The element that takes an event's description, or `null`."],
+  fromDate: ['DateString', 'The oldest date from which entries are synchronized, or `null`.', '2026-03-05T08:00:00.000Z'],
+  titleElementId: ['ID', "The element that takes an event's title.", 31],
+  dateElementId: ['ID', "The element that takes an event's date.", 32],
+  descriptionElementId: ['ID', "The element that takes an event's description, or `null`.", null],
 };
 
 export const uploadExample = {
