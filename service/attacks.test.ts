@@ -684,19 +684,36 @@ describe('leaks', () => {
 });
 
 describe('forms and published lists', () => {
-  it('who has sent a form can correct the answers, but neither fill in other fields nor empty a required one', async () => {
-    const list = await makeList(ada, [{ name: 'Approved', elementcategory: 5 }]);
-    const { Title, Approved } = list.byName;
-    const controls = [{ key: 'name', type: 'textInput', elementId: Title.id, required: true }];
+  it('who adds entries through a form reaches none of them afterwards, and neither does a former member', async () => {
+    const list = await makeList(ada, [{ name: 'Verdict', elementcategory: 1 }]);
+    const [verdict, board] = [`${list.byName.Verdict.uuid}_text`, { elementIdX: list.byName.Verdict.id, valuesX: [] }];
+    const access = await letEveIn(list, { roleId: 'listUser' });
+    const asMember = await ask(eve, 'POST', `${list.path}/entries`, { [list.title]: 'Made as a member' });
+    await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+    await publish(ada, list, 'writeOnlyListUser', eve, visitor);
+    const direct = await ask(eve, 'POST', `${list.path}/entries`, { [list.title]: 'Added' });
+    await ask(eve, 'PUT', `${list.path}/entries/${direct.id}`, { [verdict]: 'Corrected at once' });
+    await ask(ada, 'PUT', `${list.path}/entries/${direct.id}`, { [verdict]: 'UNSUITABLE' });
+    expect(await statusOf(eve, 'PUT', `${list.path}/entries/${direct.id}`, { [verdict]: 'HIRE' })).toBe(404);
+
+    const controls = [{ key: 'name', type: 'textInput', elementId: list.byName.Title.id, required: true }];
     const settings = { captcha: 'none', confirmationEmail: ['desk@example.com'], pages: [{ key: 'a', title: 'You', controls }] };
     const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
     const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
-    await publish(ada, list, 'writeOnlyListUser', eve, visitor);
-    const { id } = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, { [list.title]: 'Eve' });
-    const entry = `${list.path}/entries/${id}`;
-    await ask(eve, 'PUT', entry, { [list.title]: 'Eva', [`${Approved.uuid}_checked`]: true });
-    expect(await statusOf(eve, 'PUT', entry, { [list.title]: '' })).toBe(400);
-    expect(await ask(ada, 'GET', entry)).toMatchObject({ [list.title]: 'Eva', [`${Approved.uuid}_checked`]: null });
+    const sent = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, { [list.title]: 'Eve' });
+    const reachAll = async () => {
+      for (const { id } of [sent, direct, asMember]) {
+        const entry = `${list.path}/entries/${id}`;
+        expect(await statusOf(eve, 'PUT', entry, { [list.title]: 'Eva' }), id).toBe(404);
+        expect(await statusOf(eve, 'PUT', `${entry}/checklists`, { checklists: [] }), id).toBe(404);
+        expect(await statusOf(eve, 'PUT', `${entry}/reorder`, board), id).toBe(404);
+        expect(await statusOf(eve, 'POST', `users/me/subscriptions/${entry}`), id).toBe(404);
+      }
+    };
+    await reachAll();
+    // also with a role of their own that only adds entries
+    await letEveIn(list, { roleId: 'writeOnlyListUser' });
+    await reachAll();
 
     // the form is all that they see of the views, without those who get the answers
     for (const user of [eve, visitor]) {

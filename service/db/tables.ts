@@ -14,6 +14,7 @@ import type {
   UserSettings,
   UserTag,
   Uuid,
+  View,
   Workspace,
 } from '../../src/shared/records';
 import { table } from './database';
@@ -98,6 +99,10 @@ export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'worksp
 export const elements = table<ListElement>('elements', {
   columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
   dated: ['listId'],
+});
+export const views = table<View>('views', {
+  columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'userId', 'deprecated_at'],
+  dated: ['listId', 'workspaceId'],
 });
 /** What the gallery of templates offers: a public list, or all lists of a workspace. */
 export const templates = table<{

@@ -17,7 +17,6 @@ import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
-import { toCorrection } from '../lists/forms';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
@@ -343,13 +342,11 @@ export function changeEntry(
   list: List,
   grant: Grant,
   before: StoredEntry,
-  wanted: Readonly<Record<string, unknown>>,
+  given: Readonly<Record<string, unknown>>,
   { isOneOfMany = false, isSent, keeps }: Pick<Storing, 'isSent' | 'keeps'> & { isOneOfMany?: boolean } = {},
 ): StoredEntry {
-  const form = formOfSubmitter(list, grant);
-  const given = form ? toCorrection(list, form, before, wanted) : wanted;
   const taken = checkValues(list, grant, given, { ...before, ...(keeps && pickBy(given, (_value, key) => keeps(key))) });
-  if (isSent) demandTaken({ list, grant, given: wanted, before, read: () => toEntry(before) }, taken);
+  if (isSent) demandTaken({ list, grant, given, before, read: () => toEntry(before) }, taken);
   const values = withoutEmptied(taken, given);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),

@@ -1,10 +1,11 @@
 import { CODES, type Json, type List, type ListElement, type Uuid, type View } from '../../src/shared/records';
 import { entryValueKey, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { Grant } from '../access/rights';
+import { views } from '../db/tables';
 import { failure, found } from '../http/errors';
 import { makeElement } from '../lists/elementChanges';
 import { elementsOf, findElement, isOfCategory } from '../lists/elements';
-import { makeView, views } from '../lists/views';
+import { makeView } from '../lists/views';
 import { changeEntry, makeEntries } from './changes';
 import { entriesByUuid, getEntryByUuid } from './store';
 import { arrangeTree } from './trees';

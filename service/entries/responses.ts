@@ -26,6 +26,7 @@ import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
+import { hasHadForm } from '../lists/publishedForms';
 import { cacheRows } from './cachedRows';
 import { findWithheldSource, makeHiddenEntryCheck } from './formulaValues';
 import { type Readers, storedEntryOf, toRows } from './rows';
@@ -310,12 +311,19 @@ export const toEntries = (listId: number, entries: readonly StoredEntry[]): List
 
 export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId, [entry])[0];
 
-/** Finds an entry that the caller may refer to. Users who may only add entries find only their own. */
+/**
+ * Whether somebody who may add entries, but not read them, can still correct this one. What comes through a form is for those who read it.
+ * Visitors would also read what others have written into the entry since.
+ */
+function mayCorrect({ listId, created_by, updated_by }: StoredEntry, { isPublic }: Grant): boolean {
+  const { user } = caller();
+  return user !== null && created_by === user.id && (!isPublic || updated_by === user.id) && !hasHadForm(listId);
+}
+
+/** Finds an entry that the caller may refer to. */
 export function findReachable(list: List, grant: Grant, allId: string | number): StoredEntry {
   const entry = findEntry(list.id, allId);
-  const { user } = caller();
-  const isOwn = user !== null && entry.created_by === user.id;
-  const isReachable = mayReadEntries(grant) ? admitted(list, [entry], grant).length > 0 : isOwn;
+  const isReachable = mayReadEntries(grant) ? admitted(list, [entry], grant).length > 0 : mayCorrect(entry, grant);
   if (!isReachable) throw failure('NOT_FOUND');
   return entry;
 }

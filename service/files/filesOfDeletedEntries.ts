@@ -1,13 +1,12 @@
 import { CODES, type List } from '../../src/shared/records';
 import { activities, type StoredActivity } from '../activity/activities';
 import { automations } from '../automations/store';
-import { elements, groups, lists, organizations, workspaces } from '../db/tables';
+import { elements, groups, lists, organizations, views, workspaces } from '../db/tables';
 import { filesIn } from '../entries/idMapping';
 import { entriesWithFiles, getEntry, type StoredEntry } from '../entries/store';
 import { syncFiles } from '../http/pushes';
 import { allElementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
-import { views } from '../lists/views';
 import { backgrounds } from './backgrounds';
 import { isPictureOf } from './downloads';
 import { dropFromComments } from './entryFiles';

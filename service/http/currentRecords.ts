@@ -5,13 +5,13 @@ import { activities } from '../activity/activities';
 import { readable, toActivity } from '../activity/activityResponses';
 import { toCurrentUser } from '../auth/people';
 import type { Table } from '../db/database';
-import { lists, workspaces } from '../db/tables';
+import { lists, views, workspaces } from '../db/tables';
 import { toEntry, visibleOf } from '../entries/responses';
 import { deletedEntries, getEntry } from '../entries/store';
 import { visibleElements } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { asSetBy } from '../lists/ownViewSettings';
-import { isSeenBy, views } from '../lists/views';
+import { isSeenBy } from '../lists/views';
 import { caller } from './caller';
 
 interface Named {

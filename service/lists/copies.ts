@@ -11,7 +11,7 @@ import {
 } from '../../src/shared/records';
 import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
 import { demand, grantOf, may } from '../access/rights';
-import { lists, type StoredUser, workspaces } from '../db/tables';
+import { lists, type StoredUser, views, workspaces } from '../db/tables';
 import { makeCopies } from '../entries/bulk';
 import { isFile } from '../entries/changes';
 import { type FieldPair, filesIn, type IdMapping, makeIdMapping } from '../entries/idMapping';
@@ -29,7 +29,7 @@ import { categoryOf, elements, elementsOf, isOfCategory, visibleElements } from 
 import { filters } from './filters';
 import { changeList, makeList } from './lists';
 import { asSetBy } from './ownViewSettings';
-import { makeView, views, visibleViews } from './views';
+import { makeView, visibleViews } from './views';
 import { makeWorkspace, visibleLists } from './workspaces';
 
 /** What the caller can see of a list. */

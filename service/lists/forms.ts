@@ -1,14 +1,15 @@
 import { pickBy } from 'lodash-es';
-import { CODES, type FormControl, type FormSettings, type List, type View } from '../../src/shared/records';
+import { CODES, type FormControl, type FormSettings, type List } from '../../src/shared/records';
 import { getPrimaryKey } from '../../src/shared/utils/filters/entryMatchers';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { demandCaptcha } from '../auth/captcha';
+import { views } from '../db/tables';
 import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { allElementsOf, categoryOf, elementsOf, visibleElements } from './elements';
-import { views, visibleViews } from './views';
+import { visibleViews } from './views';
 
 /** Finds a form of a list, if the caller may see it. */
 export function findForm(listId: number, allId: string): FormSettings {
@@ -75,16 +76,4 @@ export function demandAnswers(list: List, form: FormSettings, given: Readonly<Re
     if (isEmptyValue(answer) || (control.textType === CODES.textTypes.HTML && isEmptyHtml(answer)))
       throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.ANSWER_MISSING', { question: control.title || element.name });
   }
-}
-
-/** Who has sent a form can correct the answers, but neither fill in other fields nor empty a required one. */
-export function toCorrection(
-  list: List,
-  { settings }: View,
-  before: Readonly<Record<string, unknown>>,
-  given: Readonly<Record<string, unknown>>,
-): Readonly<Record<string, unknown>> {
-  const answers = onlyAnswers(list, settings, given);
-  demandAnswers(list, settings, { ...before, ...answers });
-  return answers;
 }

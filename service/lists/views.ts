@@ -1,18 +1,13 @@
 import { isEmpty } from 'lodash-es';
 import { CODES, type List, type View, type ViewType } from '../../src/shared/records';
 import { type Grant, grantOf, type Holder } from '../access/rights';
-import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
-import { lists } from '../db/tables';
+import { lists, views } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { type DefaultName, defaultName } from './defaultNames';
 import { categoryOf, elementsOf } from './elements';
-
-export const views = table<View>('views', {
-  columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'userId', 'deprecated_at'],
-  dated: ['listId', 'workspaceId'],
-});
+import { formsOf } from './publishedForms';
 
 /** Returns a user's views across lists, which nobody else can see. */
 export const viewsOfUser = (userId: number, { withRemoved = false } = {}) =>
@@ -42,9 +37,7 @@ export const visibleViews = (place: Place, { withRemoved = false } = {}) =>
 /** Returns the form for users who may add entries but not read them. Null if the list has none, or if the role may read entries. */
 export function formOfSubmitter(list: List, { permissions }: Pick<Grant, 'permissions'>): View | null {
   if (permissions.includes('getListEntries')) return null;
-  const forms = views
-    .where({ listId: list.id, deprecated_at: null })
-    .filter(({ type, isPublic }) => type === CODES.viewTypes.FORM && isPublic);
+  const forms = formsOf(list.id);
   return forms.find(({ uuid }) => uuid === list.settings.createEntriesUsingFormViewUUID) ?? forms.sort(bySortOrder)[0] ?? null;
 }
 

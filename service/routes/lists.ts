@@ -6,7 +6,7 @@ import { publicRoles, publishList, unpublishList } from '../access/sharing';
 import { activityStamps } from '../activity/activityPages';
 import { demandOwnSession } from '../auth/accounts';
 import { bySortOrder } from '../db/sortOrder';
-import { accesses, lists, workspaces } from '../db/tables';
+import { accesses, lists, views, workspaces } from '../db/tables';
 import { countEntries } from '../entries/responses';
 import { backgrounds, maySeeBackground } from '../files/backgrounds';
 import { deleteFile, storeImage } from '../files/files';
@@ -21,7 +21,7 @@ import { lastTargetOf } from '../lists/elementMappings';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
-import { sortViews, views, withFormOfSubmitter } from '../lists/views';
+import { sortViews, withFormOfSubmitter } from '../lists/views';
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {

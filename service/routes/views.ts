@@ -5,6 +5,7 @@ import { collaboratorIdsOf, type Grant } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
+import { views } from '../db/tables';
 import { migrateMindMap } from '../entries/mindMaps';
 import { viewSettings } from '../entries/queryParameters';
 import { caller } from '../http/caller';
@@ -14,7 +15,7 @@ import { pushOwnView, pushViews, syncElements, syncEntries, syncUserViews, syncW
 import { route } from '../http/route';
 import { changeList } from '../lists/lists';
 import { asSetBy, maySetForAll, storeOwnSettings } from '../lists/ownViewSettings';
-import { formOfSubmitter, makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
+import { formOfSubmitter, makeView, sortViews, viewsOfUser, visibleViews } from '../lists/views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
 const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(viewSettings) };

@@ -3,7 +3,7 @@ import type { List, ListTimestamps, Stamp, Workspace, WorkspaceTimestamps } from
 import type { Permission } from '../../src/shared/roles';
 import { type Grant, grantOf } from '../access/rights';
 import { activityStamps } from '../activity/activityPages';
-import { accesses, lists } from '../db/tables';
+import { accesses, lists, views } from '../db/tables';
 import { withheldFromFormulas } from '../entries/formulaValues';
 import { recurrenceRules } from '../entries/recurrence';
 import { countEntries } from '../entries/responses';
@@ -13,7 +13,6 @@ import { boardOrders } from '../lists/boardOrders';
 import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { ownSettingsStamp } from '../lists/ownViewSettings';
-import { views } from '../lists/views';
 import { newestDeletion } from './entriesAfter';
 
 /**
