@@ -57,8 +57,9 @@ export function toAttachment(value: unknown, name: string): Enrichment {
   const { uuid = crypto.randomUUID(), type, created_at, fileId, data, listId, listEntryUUID } = attachment(value, name);
   const common = { uuid, type, created_at: created_at ?? now() };
   if (type === enrichmentTypes.FILE) {
-    const file = files.get(fileId);
-    if (!file || !mayReadFile(file)) throw failure('NOT_FOUND', 'The attached file is not there.');
+    const known = files.get(fileId);
+    const file = known && mayReadFile(known) ? known : fileId && files.first({ claimId: fileId, elementId: null });
+    if (!file) throw failure('NOT_FOUND', 'The attached file is not there.');
     return { ...common, fileId: file.id };
   }
   if (type === enrichmentTypes.LINK) {

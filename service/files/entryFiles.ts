@@ -25,21 +25,21 @@ export function findFilesField(list: List, grant: Grant, allId: string): ListEle
 const isFieldShown = (element: ListElement | undefined, grant: Grant): boolean =>
   element !== undefined && isVisible(element, grant) && (!element.deprecated_at || grant.permissions.includes('getDeprecatedListElements'));
 
+const commentsOf = (listId: number) => activities.where({ listId, type: CODES.activityTypes.COMMENT });
+
 /** Whether a member with restricted access to a list may open one of its files. */
 export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
   const listId = file.listId!;
   const element = elements.get(file.elementId);
   if (file.elementId && !isFieldShown(element, grant)) return false;
   if (!isWithheld(grant)) return true;
-  const comments = element
-    ? []
-    : activities.where({ listId }).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
+  const comments = element ? [] : commentsOf(listId).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
   if (comments.length && !grant.permissions.includes('getListActivities')) return false;
   const holders = element
     ? [...entriesOf(listId).values()].filter((entry) => getEntryValue(entry, element, 'files')?.includes(file.id))
     : comments.flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
-  // a file that no entry refers to belongs to the list itself, or its owner is about to add it to a field
-  const isOfList = !element && comments.every(({ listEntryId }) => !listEntryId);
+  // a file that nothing shows belongs to the list itself, or its owner is about to add it to a field or a comment
+  const isOfList = !element && (comments.length ? comments.every(({ listEntryId }) => !listEntryId) : !file.isAttached);
   return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || isOfList;
 }
 
@@ -98,7 +98,10 @@ export function filesOfList(list: List): FileRecord[] {
     .filter(({ deprecated_at }) => !deprecated_at)
     .flatMap((entry) => fields.flatMap(({ uuid }) => getEntryValue(entry, { uuid }, 'filesData') ?? []));
   const pictures = new Set([list.imageId, list.coverImageId]);
-  const own = files.where({ listId: list.id, elementId: null }).filter(({ id }) => !pictures.has(id));
+  const commented = new Set(commentsOf(list.id).flatMap(({ enrichments }) => enrichments.map(({ fileId }) => fileId)));
+  const own = files
+    .where({ listId: list.id, elementId: null })
+    .filter(({ id, isAttached }) => !pictures.has(id) && (!isAttached || commented.has(id)));
   const grant = grantOf(caller().holder, 'list', list.id)!;
   const shown = own.filter((file) => isFileShown(file, grant)).map(toFileRecord);
   return [...new Map([...ofEntries, ...shown].map((file) => [file.id, file])).values()];

@@ -238,6 +238,56 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   expect(await areThere(copy[key])).toEqual([false, false, false, false, false]);
 });
 
+it('opens a file for a comment to guests and visitors only with the comment', async () => {
+  const list = await makeList(ada);
+  const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'open' }] } };
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', entryRestrictions: { filter } });
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'listUser', visitor);
+  const { body: ofList } = await upload(ada, `${list.path}/files`);
+  const { body: ofComment } = await upload(ada, `${list.path}/files?isForComment=true`);
+  const readers = async (id: number) => {
+    const read = async (user: TestUser) => [
+      (await user.request('GET', `/api/v1/files/${id}`)).status,
+      (await ask(user, 'POST', 'users/me/files', { listIds: [list.id] })).files.some((file: any) => file.id === id),
+    ];
+    return Promise.all([ada, eve, visitor].map(read));
+  };
+  expect(await readers(ofList.id)).toEqual([
+    [200, true],
+    [200, true],
+    [200, true],
+  ]);
+  expect(await readers(ofComment.id)).toEqual([
+    [200, false],
+    [404, false],
+    [404, false],
+  ]);
+  const enrichments = [{ type: 'File', fileId: ofComment.id }];
+  await ask(ada, 'POST', `users/me/${list.path}/activities`, { message: 'See', enrichments });
+  expect(await readers(ofComment.id)).toEqual([
+    [200, true],
+    [200, true],
+    [404, false],
+  ]);
+
+  // people with the password of a list comment without an account
+  const given = { provider: 'PASSWORD', roleId: 'listUser', providerData: { name: 'Guests', password: 'open-1843' } };
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, given);
+  const { token } = (await visitor.request('PUT', `/api/v1/auth/accesses/${access.id}/password`, { password: 'open-1843' })).body;
+  const { body: ofGuest } = await upload({ token }, `${list.path}/files?isForComment=true`);
+  const send = (fileId: number) =>
+    request(
+      service.url,
+      'POST',
+      `/api/v1/users/me/${list.path}/activities`,
+      { message: 'Hi', enrichments: [{ type: 'File', fileId }] },
+      { authorization: `Bearer ${token}` },
+    );
+  const sent = await send(ofGuest.id);
+  expect([sent.status, sent.body.enrichments[0].file.fileName]).toEqual([200, 'plan.txt']);
+});
+
 it('keeps the files of a duplicated field when the original is deleted', async () => {
   const list = await makeFilesList();
   const { body } = await upload(ada, `${filesField(list)}/files`);

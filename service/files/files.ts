@@ -17,13 +17,15 @@ export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayNam
   audience: 'everybody' | 'users' | 'owner';
   /** A random id by which a visitor, who has no session, refers to their own upload. Real ids can be guessed. */
   claimId?: number | null;
+  /** A file of a list without a field: it belongs to what shows it, such as a comment, and not to the list itself. */
+  isAttached?: boolean;
 }
 
 export const files = table<StoredFile>('files', {
   columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'elementId', 'userId', 'claimId'],
 });
 
-type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'audience' | 'userId'>>;
+type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'isAttached' | 'audience' | 'userId'>>;
 
 /** Stores an uploaded file. The bytes are stored under an id, so the given file name is never used as a path. */
 export function storeFile({ uuid, name, type, bytes }: Upload, place: Place = {}): StoredFile {
@@ -78,7 +80,15 @@ export function deleteFile(id: number | null | undefined): void {
 export const urlOfFile = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
 /** Converts a stored file to the record that clients get. */
-export function toFileRecord({ contentId: _, audience: __, claimId: ___, link, userId, ...file }: StoredFile): FileRecord {
+export function toFileRecord({
+  contentId: _,
+  audience: __,
+  claimId: ___,
+  isAttached: ____,
+  link,
+  userId,
+  ...file
+}: StoredFile): FileRecord {
   const owner = users.get(userId);
   return { ...file, fileUrl: link ?? urlOfFile(file), userDisplayName: owner?.fullname || owner?.username || '' };
 }

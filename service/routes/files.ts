@@ -63,7 +63,7 @@ function admitted(upload: Upload, list: List): Upload {
   return upload;
 }
 
-/** Visitors cannot read their upload, so they get a claim id instead of its id, and use that in the form. */
+/** Visitors cannot read their upload, so they get a claim id instead of its id, and use that in the form or comment. */
 function toUploadRecord(file: StoredFile): FileRecord {
   if (mayReadFile(file)) return toFileRecord(file);
   const claimId = randomInt(2 ** 47, 2 ** 48);
@@ -178,9 +178,10 @@ export default [
     handle: ({ list, params }) => toFileRecord(findFileOf(list, params.fileAllId)),
   }),
   route('POST /api/v1/lists/:listAllId/files', 'list: createListFiles', {
-    handle({ list, file }) {
+    query: { isForComment: optional(boolean) },
+    handle({ list, file, query }) {
       syncFiles(list.id);
-      return toFileRecord(storeFile(admitted(file, list), { listId: list.id }));
+      return toUploadRecord(storeFile(admitted(file, list), { listId: list.id, isAttached: query.isForComment }));
     },
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/files', 'workspace: createWorkspaceActivities', {

@@ -36,8 +36,8 @@ const link = { uuid: 'l', type: enrichmentTypes.LINK, created_at: at, data: { ur
 
 describe('new comments', () => {
   const places = [
-    ['LIST', inList, 'lists/1/activities', 'lists/1/files', CREATED_IN.LIST],
-    ['LIST_ENTRY', inEntry, `lists/1/entries/${uuidOf(5)}/activities`, 'lists/1/files', CREATED_IN.LIST_ENTRY],
+    ['LIST', inList, 'lists/1/activities', 'lists/1/files?isForComment=true', CREATED_IN.LIST],
+    ['LIST_ENTRY', inEntry, `lists/1/entries/${uuidOf(5)}/activities`, 'lists/1/files?isForComment=true', CREATED_IN.LIST_ENTRY],
     ['WORKSPACE', inWorkspace, 'workspaces/1/activities', 'workspaces/1/files', CREATED_IN.WORKSPACE],
   ] as const;
 

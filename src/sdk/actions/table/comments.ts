@@ -103,9 +103,11 @@ export default (tools: FamilyTools) => {
 
   /* ----------------------------------------------------------------- creation */
 
+  // without the parameter, the list itself would have the file, for everybody who can open it
+  const filesOfList = 'lists/:listAllId/files?isForComment=true';
   const paths: Record<CommentKind, { comments: string; files: string }> = {
-    LIST_ACTIVITY: { comments: 'users/me/lists/:listAllId/activities', files: 'lists/:listAllId/files' },
-    LIST_ENTRY_ACTIVITY: { comments: 'users/me/lists/:listAllId/entries/:entryAllId/activities', files: 'lists/:listAllId/files' },
+    LIST_ACTIVITY: { comments: 'users/me/lists/:listAllId/activities', files: filesOfList },
+    LIST_ENTRY_ACTIVITY: { comments: 'users/me/lists/:listAllId/entries/:entryAllId/activities', files: filesOfList },
     WORKSPACE_ACTIVITY: { comments: 'users/me/workspaces/:workspaceAllId/activities', files: 'workspaces/:workspaceAllId/files' },
   };
 
