@@ -318,8 +318,8 @@ it('restores moved entries with all others of an archive only after they were de
   };
   const countMoved = async () => {
     const scope = { filter: null, allowDeprecated: true, onlyDeprecated: true };
-    const { filteredTotal, movedTotal } = await ask(ada, 'POST', `${from.path}/entries/filter/table-aggregations`, scope);
-    return [filteredTotal, movedTotal];
+    const { archivedUuids, movedUuids } = await ask(ada, 'POST', `${from.path}/entries/filter/table-aggregations`, scope);
+    return [archivedUuids.length, movedUuids.length];
   };
   expect([await countMoved(), await restoreAll()]).toEqual([[3, 3], []]);
 

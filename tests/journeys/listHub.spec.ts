@@ -147,6 +147,12 @@ test('filters, selects, restores and deletes archived entries', async ({ page, s
   await expectAccessible(page);
   await row(page, 'Clear the filter').click();
   await expect(cards).toHaveText(['Tea', 'Salt', 'Bread']);
+  await row(page, 'Delete 3 entries').click();
+  // what others archive meanwhile was not counted
+  await archive('Rice');
+  await expect(cards).toHaveText(['Rice', 'Tea', 'Salt', 'Bread']);
+  await confirm(page, 'Delete');
+  await expect(cards).toHaveText(['Rice']);
   await row(page, 'Close').click();
   await expect(page.locator('.tavrin-badge-heading')).toHaveText(['Kept', 'Milk']);
 });

@@ -220,8 +220,10 @@ export interface TableAggregations extends Totals {
   aggregateAfter: Record<string, number>;
   /** after / before * 100 with two decimals, or 100 if before is 0. */
   aggregatePercent: Record<string, number>;
-  /** How many of the matching archived entries were moved to another list. Only if archived entries were requested. */
-  movedTotal?: number;
+  /** The matching entries. Only if archived entries were requested. */
+  archivedUuids?: Uuid[];
+  /** Those of them that were moved to another list. */
+  movedUuids?: Uuid[];
 }
 
 export interface GraphData extends Totals {

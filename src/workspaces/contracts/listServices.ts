@@ -130,20 +130,8 @@ export interface BulkOperationService {
     shouldDeleteAll: boolean;
     filter: FilterOrTree;
   }): angular.IPromise<unknown>;
-  deleteListEntriesViaFilter(parameters: {
-    list: List;
-    listEntryUuids: readonly Uuid[];
-    shouldDeleteAll: boolean;
-    filter: FilterOrTree;
-    count: number;
-  }): angular.IPromise<unknown>;
-  restoreListEntriesViaFilter(parameters: {
-    list: List;
-    listEntryUuids: readonly Uuid[];
-    shouldRestoreAll: boolean;
-    filter: FilterOrTree;
-    count: number;
-  }): angular.IPromise<unknown>;
+  deleteListEntries(parameters: { list: List; listEntryUuids: readonly Uuid[] }): angular.IPromise<unknown>;
+  restoreListEntries(parameters: { list: List; listEntryUuids: readonly Uuid[] }): angular.IPromise<unknown>;
 }
 
 export interface ListPdfOptions {

@@ -1,8 +1,8 @@
-import { debounce } from 'lodash-es';
+import { debounce, difference } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, onScopeEnd } from '../../binding/screen';
+import { onScopeEnd } from '../../binding/screen';
 import type { CollectionServiceSelectedEntries } from '../../collection/contracts';
-import type { FilterTree, ListEntry, Uuid } from '../../shared/records';
+import type { FilterTree, ListEntry, TableAggregations, Uuid } from '../../shared/records';
 import type { EntriesModel } from '../../shell/contracts';
 
 type Archived = Pick<ListEntry, 'uuid' | 'deprecated_at'>;
@@ -18,26 +18,16 @@ export function findArchivePosition(entries: readonly (Archived | undefined)[], 
   return index === -1 ? entries.length : index;
 }
 
-/** The entries to restore or delete. With `isAll`, these are all entries except the given uuids. */
-export interface ArchiveTarget {
-  isAll: boolean;
-  listEntryUuids: Uuid[];
-  filter: FilterTree;
-  count: number;
-}
-
 interface Dependencies {
   listId: number;
   entries: Pick<EntriesModel, 'load' | 'loadAggregationsForTableView' | 'subscribe'>;
   selection: CollectionServiceSelectedEntries;
-  /** Finds a loaded entry. */
-  findEntry(uuid: Uuid): ListEntry | undefined;
   getFilterTree(): FilterTree;
   onCounted(): void;
 }
 
 /** Manages the counts and the selection of a list's archived entries. Cards and actions use the same filter as the counts. */
-export function makeArchive(scope: angular.IScope, { listId, entries, selection, findEntry, getFilterTree, onCounted }: Dependencies) {
+export function makeArchive(scope: angular.IScope, { listId, entries, selection, getFilterTree, onCounted }: Dependencies) {
   const selected = { listId, deprecatedEntries: true };
   const onlyArchived = { allowDeprecated: true, onlyDeprecated: true };
   const total$ = ObservableValue<number>(0);
@@ -49,31 +39,42 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
   let countedFilter = getFilterTree();
   let latestRequest = 0;
 
-  const deletionCount$ = computed(scope, [selectionIsActive$, selectedCount$, filteredTotal$], (isActive, count, filteredTotal) =>
-    isActive ? count : filteredTotal,
-  );
-  /** How many of the matching entries were moved to another list. They are only restored one by one. */
-  let movedTotal = 0;
+  const deletionCount$ = ObservableValue<number>(0);
   const restoralCount$ = ObservableValue<number>(0);
   const resetSelection = () => selection.resetSelection(selected);
+
+  /**
+   * The entries that match the filter. Actions name each of them, because others may archive more before the user has confirmed, or before a
+   * failed request is repeated.
+   */
+  let archivedUuids: readonly Uuid[] = [];
+  /** Those of them that were moved to another list. They are only restored one by one. */
+  let movedUuids: readonly Uuid[] = [];
+  function takeUuids(counted: TableAggregations) {
+    archivedUuids = counted.archivedUuids ?? [];
+    movedUuids = counted.movedUuids ?? [];
+  }
+
   /** Without a selection, actions apply to all entries that match the filter. */
-  const getTarget = () => ({
-    isAll: !selectionIsActive$.getValue() || selection.getSelectAllFlag(selected),
-    listEntryUuids: selection.getSelectedListEntryUuids(selected),
-  });
-  function getRestoralTarget() {
-    const { isAll, listEntryUuids } = getTarget();
-    if (!isAll && listEntryUuids.length === 1) return { isAll, listEntryUuids };
-    return { isAll, listEntryUuids: listEntryUuids.filter((uuid) => !findEntry(uuid)?.isMoved) };
+  function findTargets(): Uuid[] {
+    const uuids = selection.getSelectedListEntryUuids(selected);
+    const isAll = !selectionIsActive$.getValue() || selection.getSelectAllFlag(selected);
+    return isAll ? difference(archivedUuids, uuids) : uuids;
+  }
+  function findRestorable(): Uuid[] {
+    const targets = findTargets();
+    return targets.length === 1 ? targets : difference(targets, movedUuids);
   }
 
   function countSelection() {
     const count = selection.countSelectedListEntries({ ...selected, filteredCount: filteredTotal$.getValue() });
     selectedCount$.setValue(count);
     selectionIsActive$.setValue(selection.getSelectAllFlag(selected) || count > 0);
-    const { isAll, listEntryUuids } = getRestoralTarget();
-    const total = Math.max(0, filteredTotal$.getValue() - movedTotal);
-    restoralCount$.setValue(isAll ? total - listEntryUuids.length : listEntryUuids.length);
+  }
+  function countTargets() {
+    countSelection();
+    deletionCount$.setValue(findTargets().length);
+    restoralCount$.setValue(findRestorable().length);
   }
 
   const countEntries = (filter: FilterTree) => entries.loadAggregationsForTableView({ ...onlyArchived, filter });
@@ -87,12 +88,12 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
       const counted = await countEntries(filter);
       if (request !== latestRequest) return;
       const { total, filteredTotal } = counted;
-      movedTotal = counted.movedTotal ?? 0;
+      takeUuids(counted);
       countedFilter = filter;
       total$.setValue(total);
       filteredTotal$.setValue(filteredTotal);
       resetSelection();
-      countSelection();
+      countTargets();
       loadingCountData$.setValue(false);
       onCounted();
     } catch (error) {
@@ -101,20 +102,26 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     }
   }
 
-  /** The other totals follow the entries that come and go, but these may not be loaded. */
-  const countMoved = debounce(async () => {
+  /** Follows the entries that come and go, which may not be loaded. There can be thousands at once. */
+  const findUuids = debounce(async () => {
     const request = latestRequest;
     const counted = await Promise.resolve(countEntries(countedFilter)).catch(() => null);
     if (!counted || request !== latestRequest) return;
-    movedTotal = counted.movedTotal ?? 0;
-    countSelection();
+    takeUuids(counted);
+    countTargets();
   }, 300);
+
+  async function act(listEntryUuids: Uuid[], run: (listEntryUuids: Uuid[]) => PromiseLike<unknown>) {
+    if (loadingCountData$.getValue() || !listEntryUuids.length) return;
+    await run(listEntryUuids);
+    resetSelection();
+  }
 
   onScopeEnd(
     scope,
-    entries.subscribe(countMoved),
-    countMoved.cancel,
-    selection.onChange(countSelection),
+    entries.subscribe(findUuids),
+    findUuids.cancel,
+    selection.onChange(countTargets),
     resetSelection,
     () => latestRequest++,
   );
@@ -145,17 +152,7 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
       countSelection();
     },
 
-    async remove(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
-      const count = deletionCount$.getValue();
-      if (loadingCountData$.getValue() || !count) return;
-      await run({ ...getTarget(), filter: countedFilter, count });
-      resetSelection();
-    },
-    async restore(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
-      const count = restoralCount$.getValue();
-      if (loadingCountData$.getValue() || !count) return;
-      await run({ ...getRestoralTarget(), filter: countedFilter, count });
-      resetSelection();
-    },
+    remove: (run: (listEntryUuids: Uuid[]) => PromiseLike<unknown>) => act(findTargets(), run),
+    restore: (run: (listEntryUuids: Uuid[]) => PromiseLike<unknown>) => act(findRestorable(), run),
   };
 }

@@ -102,7 +102,6 @@ lazyModule('tavrin.dialogs').factory(
               listId,
               entries,
               selection,
-              findEntry: (wanted) => listEntries.find((entry) => entry?.uuid === wanted),
               getFilterTree: () => localFilter$.getValue().filter.buildFilterCriteria(),
               onCounted() {
                 listEntries.length = 0;
@@ -134,19 +133,15 @@ lazyModule('tavrin.dialogs').factory(
               clearFilter,
               restoreSelectedEntries: () =>
                 ignoreCancel(
-                  archive.restore(({ isAll, ...target }) => {
-                    const moved = !isAll && listEntries.find((entry) => entry?.isMoved && target.listEntryUuids.includes(entry.uuid));
+                  archive.restore((listEntryUuids) => {
+                    const moved = listEntries.find((entry) => entry?.isMoved && listEntryUuids.includes(entry.uuid));
                     return moved
                       ? $injector.get('EntryService').restoreEntry(moved)
-                      : BulkOperationService.restoreListEntriesViaFilter({ ...target, list, shouldRestoreAll: isAll });
+                      : BulkOperationService.restoreListEntries({ list, listEntryUuids });
                   }),
                 ),
               deleteSelectedEntries: () =>
-                ignoreCancel(
-                  archive.remove(({ isAll, ...target }) =>
-                    BulkOperationService.deleteListEntriesViaFilter({ ...target, list, shouldDeleteAll: isAll }),
-                  ),
-                ),
+                ignoreCancel(archive.remove((listEntryUuids) => BulkOperationService.deleteListEntries({ list, listEntryUuids }))),
 
               listEntries,
               cardsConfig: {

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import '../../collection/selection/selectedEntries';
 import { testInjector } from '../../framework/testing';
-import type { Access, AppType, FilterTree, ListEntry, ResourceTag, Webhook } from '../../shared/records';
-import { type ArchiveTarget, findArchivePosition, makeArchive } from './archive';
+import type { Access, AppType, FilterTree, ResourceTag, Webhook } from '../../shared/records';
+import { findArchivePosition, makeArchive } from './archive';
 import { getEffectiveAccesses } from './listAccesses';
 import { getAppRows } from './listApps';
 import { groupWebhooks } from './webhookGroups';
@@ -48,7 +48,7 @@ test('findArchivePosition: newest first, before those archived at the same time'
   expect(['4', '2', '1'].map((deprecated_at) => findArchivePosition(entries, { uuid: 'c', deprecated_at }))).toEqual([0, 2, 3]);
 });
 
-test('archive actions apply to the counted entries, and never run during a count or with an outdated one', async () => {
+test('archive actions name the counted entries, and never run during a count or with an outdated one', async () => {
   const CollectionService = {
     getList() {},
     countFilteredEntries: () => 0,
@@ -58,52 +58,43 @@ test('archive actions apply to the counted entries, and never run during a count
   };
   const injector = testInjector({ modules: ['tavrin.collection'], provide: { CollectionService } });
   const selection = injector.get('CollectionServiceSelectedEntries');
-  const responses: ((filteredTotal: number) => void)[] = [];
-  const count = () => new Promise((resolve) => responses.push((filteredTotal) => resolve({ total: 9, filteredTotal, movedTotal: 1 })));
-  const moved = { uuid: 'moved', isMoved: true } as ListEntry;
-  let filter = { name: 'first' } as FilterTree;
+  const responses: ((archivedUuids: string[]) => void)[] = [];
+  const count = () =>
+    new Promise((resolve) =>
+      responses.push((archivedUuids) =>
+        resolve({ total: 9, filteredTotal: archivedUuids.length, archivedUuids, movedUuids: ['moved', 'gone'] }),
+      ),
+    );
   const archive = makeArchive(injector.get('$rootScope').$new(), {
     listId: 1,
     selection,
     entries: { load: vi.fn(), loadAggregationsForTableView: count as () => never, subscribe: () => () => {} },
-    findEntry: (uuid) => (uuid === 'moved' ? moved : undefined),
-    getFilterTree: () => filter,
+    getFilterTree: () => ({}) as FilterTree,
     onCounted() {},
   });
-  async function act(action: 'remove' | 'restore' = 'remove') {
-    let target: ArchiveTarget | undefined;
-    await archive[action](async (given) => (target = given));
-    return target;
+  /** Returns the entries that the action names, and then selects nothing. */
+  async function act(action: 'remove' | 'restore', ...toggled: string[]) {
+    for (const listEntryUuid of toggled) selection.toggleListEntrySelected({ listId: 1, listEntryUuid, isDeprecated: true });
+    let named: string[] | undefined;
+    await archive[action](async (uuids) => (named = uuids));
+    return named;
   }
-  const toggle = (listEntryUuid: string) => selection.toggleListEntrySelected({ listId: 1, listEntryUuid, isDeprecated: true });
 
   const overtaken = archive.reload();
-  const counted = (filter = { name: 'second' } as FilterTree);
   const latest = archive.reload();
-  expect(await act()).toBeUndefined();
-  responses[1](5);
+  expect(await act('remove')).toBeUndefined();
+  responses[1](['a', 'b', 'moved', 'gone']);
   await latest;
-  responses[0](9);
+  responses[0](['a', 'b', 'c', 'moved', 'gone']);
   await overtaken;
-  filter = { name: 'still being typed' } as FilterTree;
-  expect(await act()).toEqual({ isAll: true, listEntryUuids: [], count: 5, filter: counted });
-
-  toggle('a');
-  expect(await act()).toMatchObject({ isAll: false, listEntryUuids: ['a'], count: 1 });
+  expect(await act('remove')).toEqual(['a', 'b', 'moved', 'gone']);
+  expect(await act('remove', 'a')).toEqual(['a']);
   archive.selectAll();
-  toggle('a');
-  toggle('b');
-  expect(await act()).toMatchObject({ isAll: true, listEntryUuids: ['a', 'b'], count: 3 });
+  expect(await act('remove', 'a', 'moved')).toEqual(['b', 'gone']);
 
   // what was moved to another list is only restored by itself
-  expect(await act('restore')).toMatchObject({ isAll: true, listEntryUuids: [], count: 4 });
-  toggle('moved');
-  expect(await act('restore')).toMatchObject({ isAll: false, listEntryUuids: ['moved'], count: 1 });
-  toggle('moved');
-  toggle('a');
-  expect(await act('restore')).toMatchObject({ isAll: false, listEntryUuids: ['a'], count: 1 });
+  expect(await act('restore')).toEqual(['a', 'b']);
+  expect(await act('restore', 'moved')).toEqual(['moved']);
   archive.selectAll();
-  toggle('moved');
-  toggle('a');
-  expect(await act('restore')).toMatchObject({ isAll: true, listEntryUuids: ['a'], count: 3 });
+  expect(await act('restore', 'a')).toEqual(['b']);
 });

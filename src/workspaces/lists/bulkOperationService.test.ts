@@ -77,9 +77,7 @@ test('archives all matching entries except for the excluded ones, and then clear
 test('cancelling or a failure does not change the selection', async () => {
   answers.confirm = false;
   await expect(service.deprecateSelectedListEntries()).rejects.toBe('cancelled');
-  await expect(
-    service.deleteListEntriesViaFilter({ list, listEntryUuids: ['a'], shouldDeleteAll: false, filter: {}, count: 1 }),
-  ).rejects.toBe('cancelled');
+  await expect(service.deleteListEntries({ list, listEntryUuids: ['a'] })).rejects.toBe('cancelled');
   expect(sent).toEqual([]);
   Object.assign(answers, { confirm: true, isSent: false });
   await expect(service.deprecateSelectedListEntries()).rejects.toBe('failed');

@@ -48,8 +48,7 @@ const dialogAndValueParameters = {
   useSelection: { type: 'boolean', default: false },
 } as const;
 const archiveParameters = { list: object, listElements: array, listEntryUuids: array, shouldDeleteAll: boolean, filter: object };
-const deleteParameters = { list: object, listEntryUuids: array, shouldDeleteAll: boolean, filter: object, count: number };
-const restoreParameters = { list: object, listEntryUuids: array, shouldRestoreAll: boolean, filter: object, count: number };
+const archivedParameters = { list: object, listEntryUuids: array };
 
 const treeOf = (filter: FilterOrTree): FilterTree => ('buildFilterCriteria' in filter ? filter.buildFilterCriteria() : filter);
 
@@ -217,9 +216,9 @@ module('kelbro.list')
               );
           },
 
-          deleteListEntriesViaFilter(parameters) {
-            const { list, listEntryUuids, shouldDeleteAll, filter, count } = validateParameters(parameters, deleteParameters);
-            const tree = treeOf(filter);
+          deleteListEntries(parameters) {
+            const { list, listEntryUuids } = validateParameters(parameters, archivedParameters);
+            const count = listEntryUuids.length;
             const entryNamePlural = pluralOf(list);
             return TavrinConfirmService.confirm({
               title: text('LIST_ENTRIES.DELETE_ENTRIES', { count, entryName: utils.getListEntryNameForList({ list, amount: count }) }),
@@ -228,15 +227,15 @@ module('kelbro.list')
               okButtonClass: 'tavrin-button-danger',
             }).then(() =>
               send(
-                TavrinStore.entries({ listId: list.id }).delete({ listEntryUuids, shouldDeleteAll, filter: tree }),
+                TavrinStore.entries({ listId: list.id }).delete({ listEntryUuids }),
                 text('LIST_ENTRIES.DELETING_ENTRIES', { entryNamePlural }),
               ),
             );
           },
 
-          restoreListEntriesViaFilter(parameters) {
-            const { list, listEntryUuids, shouldRestoreAll, filter, count } = validateParameters(parameters, restoreParameters);
-            const tree = treeOf(filter);
+          restoreListEntries(parameters) {
+            const { list, listEntryUuids } = validateParameters(parameters, archivedParameters);
+            const count = listEntryUuids.length;
             const entryNamePlural = pluralOf(list);
             return TavrinConfirmService.confirm({
               title: text('LIST_ENTRIES.RESTORE_ENTRIES', { count, entryName: utils.getListEntryNameForList({ list, amount: count }) }),
@@ -245,7 +244,7 @@ module('kelbro.list')
               okButtonClass: 'tavrin-button-primary',
             }).then(() =>
               send(
-                TavrinStore.entries({ listId: list.id }).restore({ listEntryUuids, shouldRestoreAll, filter: tree }),
+                TavrinStore.entries({ listId: list.id }).restore({ listEntryUuids }),
                 text('LIST_ENTRIES.RESTORING_ENTRIES', { entryNamePlural }),
               ),
             );

@@ -1,4 +1,4 @@
-import { isEmpty, keyBy, round } from 'lodash-es';
+import { isEmpty, keyBy, map, round } from 'lodash-es';
 import { tableViewAggregations, tableViewNumberAggregations } from '../../constants/aggregations';
 import type { FilterTree, ListEntry, TableAggregations } from '../../records';
 import { getPrimaryColumn } from '../entries/sorting';
@@ -132,6 +132,12 @@ export function buildTableAggregations({
     aggregatePercent: getPercentages(aggregateBefore, aggregateAfter),
     total: considered.length,
     filteredTotal: matching.length,
-    ...(data.onlyDeprecated && { movedTotal: matching.filter(({ isMoved }) => isMoved).length }),
+    ...(data.onlyDeprecated && {
+      archivedUuids: map(matching, 'uuid'),
+      movedUuids: map(
+        matching.filter(({ isMoved }) => isMoved),
+        'uuid',
+      ),
+    }),
   };
 }
