@@ -724,6 +724,42 @@ describe('forms and published lists', () => {
     expect((await ask(ada, 'GET', `users/me/${list.path}/views/preferred?viewType=${form.type}`)).settings).toEqual(settings);
   });
 
+  it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {
+    const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
+    const values = { type: CODES.viewTypes.FORM, name: 'Apply', settings: { pages: [] } };
+    const [first, second] = [
+      await ask(ada, 'POST', `users/me/${list.path}/views`, values),
+      await ask(ada, 'POST', `users/me/${list.path}/views`, values),
+    ];
+    const access = await letEveIn(list, {
+      roleId: 'listUser',
+      elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Salary.id] },
+    });
+    const form = `${list.path}/views/${second.id}`;
+    const attempts = [
+      ['POST', `users/me/${list.path}/views`, values],
+      ['POST', `${form}/copy`, {}],
+      ['PUT', form, { settings: { confirmationEmail: ['eve@example.com'] } }],
+      ['PUT', form, { name: 'Closed' }],
+      ['PUT', form, { isPublic: false }],
+      ['PUT', `${list.path}/views/sort`, { toSortAllId: second.id, beforeAnchorAllId: null }],
+      ['DELETE', form, undefined],
+    ] as const;
+    const formsOf = async () =>
+      (await ask(ada, 'GET', `users/me/${list.path}/views`)).filter(({ type }: { type: number }) => type === values.type);
+    for (const [method, path, body] of attempts) expect(await statusOf(eve, method, path, body), `${method} ${path}`).toBe(403);
+    await ask(ada, 'DELETE', `${list.path}/views/${first.id}`);
+    await ask(ada, 'DELETE', form);
+    await ask(eve, 'GET', `users/me/${list.path}/views/preferred?viewType=${values.type}&autoCreatePreferredViewType=true`);
+    expect(await formsOf()).toEqual([]);
+    // the other views stay theirs, and so do the forms once they see the whole list
+    const board = await ask(eve, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.KANBAN });
+    await ask(eve, 'DELETE', `${list.path}/views/${board.id}`);
+    await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { elementRestrictions: null });
+    await ask(eve, 'POST', `users/me/${list.path}/views`, values);
+    expect(await formsOf()).toHaveLength(1);
+  });
+
   it('visitors who may write neither delete files permanently nor save or change filters for others', async () => {
     const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
     const body = new FormData();

@@ -1,7 +1,7 @@
 import { isEqual, pick } from 'lodash-es';
 import { CODES, type TextsOfBoth, type View, type ViewType } from '../../src/shared/records';
 import { mergeViewSettings } from '../../src/shared/utils/entries/mergeViewSettings';
-import { collaboratorIdsOf, type Grant } from '../access/rights';
+import { collaboratorIdsOf, type Grant, seesAll } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
@@ -74,12 +74,24 @@ function changedForUser<Result>(userId: number, result: Result): Result {
 const ownViewOfType = (userId: number, type: ViewType) =>
   viewsOfUser(userId).find((view) => view.type === type) ?? changedForUser(userId, makeView({ userId }, { type }));
 
+/**
+ * A form decides which fields take the answers of others, and can mail them to anybody. So only those who see the whole list make, change,
+ * move or remove the forms that others use.
+ */
+const mayChangeForAll = (type: ViewType, grant: Grant) => type !== CODES.viewTypes.FORM || seesAll(grant);
+
+function demandForm({ type, isPublic = true }: Pick<View, 'type'> & Partial<View>, grant: Grant): void {
+  if (isPublic && !mayChangeForAll(type, grant))
+    throw failure('MISSING_PERMISSIONS', 'Only those who see the whole list can change its forms.');
+}
+
 /** Every role has the right to update views. Clients send all values with each save, so only changed ones are checked. */
 function demandMayChange(view: View, changedKeys: readonly string[], grant: Grant): void {
   const { user } = caller();
   const staysPrivate = !view.isPublic && !changedKeys.includes('isPublic');
   if (staysPrivate) return;
   if (grant.isPublic || !user) throw failure('MISSING_PERMISSIONS', 'Visitors cannot change a view that others see.');
+  demandForm({ type: view.type }, grant);
   // the settings of a form are its questions
   if (!maySetForAll(grant) && (view.type === CODES.viewTypes.FORM || changedKeys.some((key) => key !== 'settings'))) {
     throw failure('MISSING_PERMISSIONS', 'This role can change only how it sees a view itself.');
@@ -98,7 +110,8 @@ export default [
   }),
   route('POST /api/v1/users/me/lists/:listAllId/views', 'list: createListViews', {
     body: newView,
-    handle({ list, body }) {
+    handle({ list, grant, body }) {
+      demandForm(body, grant);
       const view = makeView({ listId: list.id }, body);
       pushViews('create', list.id, [view]);
       return view;
@@ -113,10 +126,11 @@ export default [
     handle({ list, user, grant, query: { viewType: type, similarViewAllId, autoCreatePreferredViewType } }) {
       const seen = visibleViews({ listId: list.id });
       const wanted = type === 'any' ? undefined : type;
-      const mayMake = autoCreatePreferredViewType && wanted !== undefined && grant.permissions.includes('createListViews');
+      const mayShare = (type: ViewType) => grant.permissions.includes('createListViews') && mayChangeForAll(type, grant);
+      const mayMake = autoCreatePreferredViewType && wanted !== undefined && mayShare(wanted);
       const make = (type: ViewType) => {
         // Users who may not add views get a private one if the list has none that they can see.
-        const view = makeView({ listId: list.id }, { type, isPublic: grant.permissions.includes('createListViews') });
+        const view = makeView({ listId: list.id }, { type, isPublic: mayShare(type) });
         pushViews('create', list.id, [view]);
         return view;
       };
@@ -141,10 +155,13 @@ export default [
 
   route('PUT /api/v1/lists/:listAllId/views/sort', 'list: reorderListViews', {
     body: order,
-    handle({ list, body: { toSortAllId, beforeAnchorAllId } }) {
+    handle({ list, grant, body: { toSortAllId, beforeAnchorAllId } }) {
       const place = { listId: list.id };
       const findAll = () => views.where({ ...place, deprecated_at: null }).sort(bySortOrder);
-      sortViews(findAll(), findView(place, toSortAllId), beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
+      const moved = findView(place, toSortAllId);
+      // visitors get the first one
+      demandForm(moved, grant);
+      sortViews(findAll(), moved, beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
       const sorted = findAll();
       pushViews('update', list.id, sorted);
       // the settings name the view with which newcomers start
@@ -177,9 +194,10 @@ export default [
     },
   }),
   route('DELETE /api/v1/lists/:listAllId/views/:viewAllId', 'list: deprecateListViews', {
-    handle({ list, params }) {
+    handle({ list, grant, params }) {
       const former = findView({ listId: list.id }, params.viewAllId, { withRemoved: true });
       if (former.deprecated_at) return former;
+      demandForm(former, grant);
       const { id, isPublic } = former;
       const others = views.where({ listId: list.id, deprecated_at: null }).filter((view) => view.id !== id);
       if (isPublic && !others.some((view) => view.isPublic)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LAST_VIEW');
@@ -190,8 +208,9 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/views/:viewAllId/copy', 'list: createListViews', {
     body: { name: optional(text), uuid: optional(uuid) },
-    handle({ list, params, body }) {
+    handle({ list, grant, params, body }) {
       const { type, name, description, settings, isPublic } = findView({ listId: list.id }, params.viewAllId);
+      demandForm({ type, isPublic }, grant);
       const view = makeView({ listId: list.id }, { type, name, description, settings, isPublic, ...body });
       pushViews('create', list.id, [view]);
       return view;

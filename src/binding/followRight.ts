@@ -1,6 +1,6 @@
 import type { List } from '../shared/records';
 import type { Permission } from '../shared/roles';
-import type { PermissionPlace, TavrinStore } from '../shell/contracts';
+import type { PermissionPlace, PermissionQuery, TavrinStore } from '../shell/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed, onScopeEnd } from './screen';
@@ -18,7 +18,7 @@ type Follow = (
 ) => ReadOnlyObservableValue<boolean>;
 
 const makeFollow =
-  (negated: boolean): Follow =>
+  (kind: Pick<PermissionQuery, 'negated' | 'seesAll'>): Follow =>
   (scope, store, place, ...permissions) => {
     const answer$ = ObservableValue(false);
     let stopAsking = () => {};
@@ -26,7 +26,7 @@ const makeFollow =
       stopAsking();
       answer$.setValue(false);
       stopAsking = current
-        ? store.currentUser().setupObservablePermissions({ ...toQuery(current), permissions, negated })(answer$)
+        ? store.currentUser().setupObservablePermissions({ ...toQuery(current), permissions, ...kind })(answer$)
         : () => {};
     };
     if (ObservableValue.isObservable(place)) {
@@ -38,10 +38,13 @@ const makeFollow =
   };
 
 /** Whether the user may do this here: has all of the permissions, now and after every change. False until it is known. */
-export const followRight = makeFollow(false);
+export const followRight = makeFollow({ negated: false });
 
 /** Whether the user lacks one of the permissions. Also false until it is known. */
-export const followMissingRight = makeFollow(true);
+export const followMissingRight = makeFollow({ negated: true });
+
+/** Whether the user may do this here, and nothing in the list is hidden from them. Also false until it is known. */
+export const followRightInAll = makeFollow({ seesAll: true });
 
 /** Whether the user may do this here at the moment. Screens that offer it use `followRight`. */
 export const hasRight = (store: Pick<TavrinStore, 'currentUser'>, place: Place, ...permissions: Permission[]): angular.IPromise<boolean> =>

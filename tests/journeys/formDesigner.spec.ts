@@ -4,7 +4,7 @@ import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
-import { makeList, shareList } from '../fixtures/lists';
+import { makeField, makeList, shareList } from '../fixtures/lists';
 import { lostText, openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -403,4 +403,28 @@ test('a long text of a form can be copied if the right to change it ends during 
   await expect(lostText(page, `Start${typed}`)).toHaveCount(1);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect((await form.readSettings()).pages[0].title).toBe('Start');
+});
+
+test('who sees only a part of a list is not offered to make, change or remove its forms', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const list = await makeList(ada);
+  const wage = await makeField(ada, list, 'Wage', 'Number');
+  const access = await shareList(ada, list, ben, 'listContributor');
+  const form = await makeForm(ada, list, { pages: [{ key: 'first', title: 'Start', controls: [] }] });
+  await openAs(page, ben, form.path);
+  const settings = topDialog(page).getByRole('button', { name: 'Delete' });
+  const openSettings = () => page.getByRole('button', { name: 'Form', exact: true }).click();
+  await expect(page.getByRole('tab', { name: 'Questions' })).toBeVisible();
+  await openSettings();
+  await expect(settings).toBeVisible();
+
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [wage.id] };
+  await ask(ada, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { elementRestrictions });
+  await expect(page.getByRole('tab', { name: 'Questions' })).toBeHidden();
+  await expect(page.getByRole('tab', { name: 'Results' })).toBeVisible();
+  await expect(settings).toBeHidden();
+  await page.keyboard.press('Escape');
+  await page.getByTitle('New view').click();
+  await expect(topDialog(page).getByText('Board', { exact: true })).toBeVisible();
+  await expect(topDialog(page).getByText('Form', { exact: true })).toBeHidden();
 });

@@ -1,9 +1,10 @@
 import { v4 as createUuid } from 'uuid';
+import { followRightInAll } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
-import { expose } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { View } from '../../shared/records';
+import { CODES, type View } from '../../shared/records';
 import { goToView } from './openView';
 
 lazyModule('tavrin.dialogs').factory(
@@ -23,7 +24,11 @@ lazyModule('tavrin.dialogs').factory(
             ($dialog, $scope, CollectionService, TavrinStore, TavrinUrlService, getTranslatedListViewModes) => {
               const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
               const selectedOption$ = ObservableValue(options[0]);
-              expose($scope, { options, selectedOption$ });
+              const mayMakeForms$ = followRightInAll($scope, TavrinStore, list, 'createListViews');
+              expose($scope, {
+                options$: computed($scope, [mayMakeForms$], (may) => options.filter(({ type }) => may || type !== CODES.viewTypes.FORM)),
+                selectedOption$,
+              });
 
               $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
                 if (!isSubmit) {

@@ -1,9 +1,9 @@
-import { followMissingRight, followRight } from '../../binding/followRight';
+import { followMissingRight, followRight, followRightInAll } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
-import type { View } from '../../shared/records';
+import { CODES, type View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { goToView } from './openView';
@@ -69,6 +69,7 @@ lazyModule('tavrin.dialogs').factory(
               const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic));
 
               const mayReorder$ = followRight($scope, TavrinStore, list, 'reorderListViews');
+              const mayChangeForms$ = followRightInAll($scope, TavrinStore, list, 'createListViews');
 
               const createOptions = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
 
@@ -86,12 +87,14 @@ lazyModule('tavrin.dialogs').factory(
                 }),
                 showCreateViewButton: !givenViews$ && Boolean(AuthenticationService.currentUser$.getValue()),
                 /** View types that the list does not use yet. */
-                viewSuggestions$: computed($scope, [views$], (views) =>
+                viewSuggestions$: computed($scope, [views$, mayChangeForms$], (views, mayChangeForms) =>
                   Object.values(listViewModi)
-                    .filter((type) => !views.some((view) => view.type === type))
+                    .filter((type) => !views.some((view) => view.type === type) && (mayChangeForms || type !== CODES.viewTypes.FORM))
                     .flatMap((type) => createOptions.find((option) => option.type === type)?.defaultName ?? [])
                     .join(', '),
                 ),
+                mayChangeForms$,
+                formType: CODES.viewTypes.FORM,
                 dragging: {
                   name: 'tavrin-list-views-dnd',
                   options: {

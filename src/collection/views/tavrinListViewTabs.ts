@@ -1,11 +1,11 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
-import { followMissingRight, followRight } from '../../binding/followRight';
+import { followMissingRight, followRight, followRightInAll } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { List, View } from '../../shared/records';
+import { CODES, type List, type View } from '../../shared/records';
 import { maxWidthOfTab } from '../../shared/utils/views/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -134,6 +134,8 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         ...tabs,
         visiblePrivateViews$,
         visiblePublicViews$,
+        mayChangeForms$: followRightInAll($scope, TavrinStore, list$, 'createListViews'),
+        formType: CODES.viewTypes.FORM,
         maxWidthPerTab: `${maxWidthOfTab}px`,
         privateDragging: dragging('private'),
         publicDragging: dragging('public'),

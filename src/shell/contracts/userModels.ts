@@ -17,6 +17,8 @@ export type PermissionQuery = PermissionPlace & {
   /** With "and" (the default) the user needs all permissions, otherwise one of them. */
   operator?: string;
   negated?: boolean;
+  /** The user also has to see all fields and entries of the list. */
+  seesAll?: boolean;
 };
 
 /** Permission checks based on the user's own accesses, without a request to the server. */

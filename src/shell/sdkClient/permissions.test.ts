@@ -9,6 +9,7 @@ const accesses = [
   access('WORKSPACE', 9, 'workspaceOwner'),
   access('ORGANIZATION', 5, 'organizationUser'),
   access('LIST', 5, 'listOwner'),
+  { ...access('LIST', 6, 'listUser'), elementRestrictions: { mode: 'DENY_LIST', elementIds: [1] } },
 ];
 const mayWrite: PermissionQuery['permissions'] = ['updateListEntries'];
 const mayReadAndWrite: PermissionQuery['permissions'] = ['getListEntries', 'updateListEntries'];
@@ -33,6 +34,8 @@ test.each<[string, PermissionQuery, boolean]>([
   ['all permissions are needed', { listId: 1, workspaceId: null, permissions: mayReadAndWrite }, false],
   ['or one of them', { listId: 1, workspaceId: null, permissions: mayReadAndWrite, operator: 'or' }, true],
   ['negated, no access is a yes', { listId: 2, workspaceId: null, permissions: mayWrite, negated: true }, true],
+  ['a part of the list is enough', { listId: 6, workspaceId: null, permissions: mayWrite }, true],
+  ['unless all of it is needed', { listId: 6, workspaceId: null, permissions: mayWrite, seesAll: true }, false],
   ['nothing asked is granted', { listId: 1, workspaceId: null, permissions: [] }, true],
   ['but not under "or"', { listId: 1, workspaceId: null, permissions: [], operator: 'or' }, false],
 ])('%s', async (_, query, expected) => {

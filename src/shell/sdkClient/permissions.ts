@@ -15,6 +15,7 @@ const permissionQuery = {
   permissions: { type: 'array' },
   operator: { type: 'string', default: 'and' },
   negated: { type: 'boolean', default: false },
+  seesAll: { type: 'boolean', default: false },
 } as const;
 
 /** Returns the permissions that an access grants. An unknown role grants none. */
@@ -61,11 +62,12 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
 
   /** Throws immediately if the query is invalid. Later errors are treated as missing permissions. */
   function ask(query: PermissionQuery): angular.IPromise<boolean> {
-    const { permissions, operator, negated, ...where } = validateParameters(query, permissionQuery);
+    const { permissions, operator, negated, seesAll, ...where } = validateParameters(query, permissionQuery);
     return access(where)
       .load()
       .then(
         (found) => {
+          if (seesAll && (found.elementRestrictions || found.entryRestrictions)) return false;
           const granted = permissionsOf(found);
           const isGranted = (permission: Permission) => granted.includes(permission);
           return operator === 'and' ? permissions.every(isGranted) : permissions.some(isGranted);

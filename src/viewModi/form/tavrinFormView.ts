@@ -78,10 +78,11 @@ lazyModule('tavrin.viewModi.form')
         }
 
         async function findModes(): Promise<Mode[]> {
-          const { roleId, provider } = await TavrinStore.access({ listId, workspaceId }).load();
+          const { roleId, provider, elementRestrictions, entryRestrictions } = await TavrinStore.access({ listId, workspaceId }).load();
           const { permissions } = roles[roleId];
-          // all users share the questions, so neither readers nor people who only have public access may change them
-          const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC;
+          // all users share the questions, so neither readers nor visitors nor people who see only a part of the list may change them
+          const isLimited = given.view.isPublic && Boolean(elementRestrictions || entryRestrictions);
+          const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC && !isLimited;
           const offered = [canEditForm ? modes.edit : [], modes.use, permissions.includes('getListEntries') ? modes.results : []].flat();
           if (offered.length > 1) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
           return offered;

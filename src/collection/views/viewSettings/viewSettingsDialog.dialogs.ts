@@ -1,9 +1,10 @@
-import { followRight } from '../../../binding/followRight';
+import { followRight, followRightInAll } from '../../../binding/followRight';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { offerLostTexts } from '../../../binding/texts/lostTexts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
+import { CODES } from '../../../shared/records';
 import type { Permission } from '../../../shared/roles';
 import type { ViewModel } from '../../../workspaces/contracts';
 import { followAttachedFilter } from './attachedFilter';
@@ -36,12 +37,13 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         return view.onChange(show);
       });
       /** Views over many lists belong to the user, who needs no permissions for them. */
-      const follow = (ofLists: Permission, ofWorkspaces: Permission) =>
-        isUserView ? ObservableValue(true) : followRight($scope, TavrinStore, { listId, workspaceId }, isListView ? ofLists : ofWorkspaces);
+      const follow = (ofLists: Permission, ofWorkspaces: Permission, followHere = followRight) =>
+        isUserView ? ObservableValue(true) : followHere($scope, TavrinStore, { listId, workspaceId }, isListView ? ofLists : ofWorkspaces);
+      const followShared = view.type === CODES.viewTypes.FORM && view.isPublic ? followRightInAll : followRight;
       const canUpdate$ = follow('updateListViews', 'updateWorkspaceViews');
       // users with read access have their own settings, but the name of a shared view is the same for everyone
-      const canRename$ = follow(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
-      const canDeprecate$ = follow('deprecateListViews', 'deprecateWorkspaceViews');
+      const canRename$ = follow(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews', followShared);
+      const canDeprecate$ = follow('deprecateListViews', 'deprecateWorkspaceViews', followShared);
 
       const nameAtOpening = view.name;
       const name$ = ObservableValue(nameAtOpening);
@@ -92,12 +94,12 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       });
 
       const supportsPrivateViews = $injector.get('appConfig').get('supportsPrivateListViews');
-      const isOwner$ = computed($scope, [currentUser$], (user) => Boolean(user) && user?.id === view.userId);
+      const mayMakePrivate$ = computed($scope, [currentUser$, canRename$], (user, mayChange) => mayChange && user?.id === view.userId);
       expose($scope, {
         name$,
         isListView,
         canUpdate$,
-        isOwner$,
+        mayMakePrivate$,
         isWaitingForSettings$,
         ...followAttachedFilter({ $injector, scope: $scope, view, view$ }),
         deprecateViewDisabled$,
@@ -109,7 +111,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
 
         announceName: () => view.triggerChange(),
         togglePublic() {
-          if (!isOwner$.getValue()) return;
+          if (!mayMakePrivate$.getValue()) return;
           view.isPublic = !view.isPublic;
           view.triggerChange();
         },
