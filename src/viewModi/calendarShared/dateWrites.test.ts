@@ -73,6 +73,7 @@ test.each<[string, DateParts, 'move' | 'expandLeft' | 'expandRight', number, obj
     -1,
     { date: at(4, '14:30'), endDate: at(5, '14:30'), duration: null },
   ],
+  ['an open end stays', { date: day(5), endDate: '9999-12-31' }, 'move', 2, { date: day(7), endDate: '9999-12-31' }],
   [
     'an end before the start is cleared',
     { date: at(5, '14:30'), endDate: at(7, '10:00'), hasTime: true },

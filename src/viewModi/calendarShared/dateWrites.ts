@@ -3,6 +3,7 @@ import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate } from '../../shared/utils/dates/dates';
+import { limitDate } from '../../shared/utils/dates/readDates';
 import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { addDays, atMinute, toDayNumber, withTimeOf } from './days';
 
@@ -45,7 +46,7 @@ export function readStoredDate(listEntry: ListEntry, listElement: DateElement): 
 export const isScheduled = (stored: StoredDate): stored is ScheduledDate => stored.start !== null;
 
 /** Stores an all-day date without a time, like the date editor. A timestamp would be another day in other time zones. */
-export const formatDate = (date: Moment, hasTime: boolean): string => date.format(hasTime ? undefined : internalDateFormat);
+export const formatDate = (date: Moment, hasTime: boolean): string => limitDate(date).format(hasTime ? undefined : internalDateFormat);
 
 /** Returns the payload of the entry update. Never puts the end before the start, which would hide the entry from every calendar. */
 export function toUpdate(stored: StoredDate, changes: DateChanges, { uuid }: DateElement): Record<string, string | boolean | null> {

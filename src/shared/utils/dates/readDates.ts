@@ -220,14 +220,15 @@ export function readDateInput(text: string, dateFormat: string | null | undefine
   return date && (!date.endDate || !moment(date.endDate).isBefore(date.date)) ? { ...date, duration: null } : undefined;
 }
 
+/** There are no dates after the year 9999, so its last day stands for an open end. Moving that changes nothing. */
+export const limitDate = (date: Moment): Moment => moment.min(date, moment('9999-12-31'));
+
 /** Returns the end of something that is moved to another start. On the clock it stays as long, also if a day has 23 or 25 hours. */
 export function moveEnd(end: Moment, former: Moment, start: Moment): Moment {
   const days = Math.round(start.clone().startOf('day').diff(former.clone().startOf('day'), 'days', true));
   const minutesOf = (date: Moment) => date.hour() * 60 + date.minute();
-  return end
-    .clone()
-    .add(days, 'days')
-    .add(minutesOf(start) - minutesOf(former), 'minutes');
+  const moved = end.clone().add(days, 'days');
+  return limitDate(moved.add(minutesOf(start) - minutesOf(former), 'minutes'));
 }
 
 const toNamedDay = (date: Moment): NamedDay => ({
