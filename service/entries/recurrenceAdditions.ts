@@ -40,16 +40,26 @@ function partsOf(entry: Readonly<Record<string, unknown>>, field: ListElement): 
   return [...compact(lines.map((line) => line.trim())), ...urls, ...filesNamedIn(text)];
 }
 
+/** Whether an entry has no date, a whole day, or one with a time. */
+const kindOfDate = (entry: Readonly<Record<string, unknown>>, field: ListElement): 'day' | 'time' | undefined => {
+  if (!getEntryValue(entry, field, 'date')) return undefined;
+  return getEntryValue(entry, field, 'hasTime') ? 'time' : 'day';
+};
+export const isSameKindOfDate = (field: ListElement, one: Readonly<Record<string, unknown>>, other: Readonly<Record<string, unknown>>) =>
+  kindOfDate(one, field) === kindOfDate(other, field);
+
 /**
  * Returns the present entry as the next one begins. What was added on its day stays there: hours, a tick, minutes, photos, and another label such
- * as "Held" after "Planned". What was corrected goes on. If the entry was archived, the next one keeps the references that this has removed.
+ * as "Held" after "Planned". So does a time that its date has got or lost, since the coming dates are those of the rule. What was corrected goes on.
+ * If the entry was archived, the next one keeps the references that this has removed.
  */
-export function asBegun({ listId, began }: StoredRule, entry: StoredEntry): StoredEntry {
+export function asBegun({ listId, elementId, began }: StoredRule, entry: StoredEntry): StoredEntry {
   if (began?.id !== entry.id) return entry;
   const { values } = began;
   const fields = repeatedFieldsOf(listId);
   const staysThere = (field: ListElement): boolean => {
     if (!(keysOf(field)[0] in values) || field.isPrimary) return false;
+    if (field.id === elementId) return !isSameKindOfDate(field, values, entry);
     if (isOfCategory('References')(field)) return Boolean(entry.deprecated_at) && !partsOf(entry, field).length;
     const options = field.elementData.predefinedCategories?.filter(({ deprecated_at }) => !deprecated_at).map(({ id }) => id);
     return difference(partsOf(values, field), options ?? partsOf(entry, field)).length === 0;

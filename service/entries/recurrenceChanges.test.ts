@@ -66,6 +66,32 @@ it('gives coming entries the changes of the present one, until somebody changes 
   expect(await readTitles(list)).toEqual(Array(5).fill('Walk'));
 });
 
+it('keeps coming dates as they are when the present one gets a time, or loses it', async () => {
+  const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
+  const { uuid: key } = list.byName.Day;
+  const valuesOf = (date: string, endDate: string) => ({
+    [`${key}_date`]: date,
+    [`${key}_endDate`]: endDate,
+    [`${key}_hasTime`]: date.length > 10,
+  });
+  const wholeDay = (offset: number) => valuesOf(day(offset), day(offset + 1));
+  const evening = (offset: number) => valuesOf(`${day(offset)}T22:00:00.000Z`, `${day(offset)}T23:00:00.000Z`);
+  for (const [before, after] of [
+    [wholeDay, evening],
+    [evening, wholeDay],
+  ]) {
+    const { first, rule, open } = await startSeries(list, before(1));
+    await open(1);
+    await change(list, first, after(1));
+    const dates = (await readDates(list)).filter(({ occurrence }) => occurrence.ruleId === rule.id);
+    expect(dates).toMatchObject([after(1), ...[2, 3, 4, 5].map(before)]);
+    // what is changed after that goes on again once the time is as before
+    await change(list, first, { ...before(1), [`${key}_endDate`]: null });
+    const changed = (await readDates(list)).filter(({ occurrence }) => occurrence.ruleId === rule.id);
+    expect(changed.map((entry) => entry[`${key}_endDate`])).toEqual(Array(5).fill(null));
+  }
+});
+
 it('gives them copies of files, pictures and steps, and takes these away again', async () => {
   const list = await makeList(ada, [
     { name: 'Day', elementcategory: 4 },

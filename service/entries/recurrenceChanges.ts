@@ -28,7 +28,7 @@ import {
   repeatedValues,
   type StoredRule,
 } from './recurrence';
-import { asBegun, isNew, repeatedFieldsOf } from './recurrenceAdditions';
+import { asBegun, isNew, isSameKindOfDate, repeatedFieldsOf } from './recurrenceAdditions';
 import { dateOfSequence, movedDate } from './recurrenceDates';
 import { isTakenByOne } from './references';
 import { getEntry, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
@@ -104,7 +104,8 @@ function noteBeginning(rule: StoredRule, written: readonly StoredEntry[]): Store
   const changed = repeatedFieldsOf(rule.listId).filter((field) => {
     if (isOfCategory('References')(field)) return isArchived;
     const [key] = keysOf(field);
-    if (field.isPrimary || field.id === rule.elementId || key in noted || copiedFields().has(field.uuid)) return false;
+    if (field.isPrimary || key in noted || copiedFields().has(field.uuid)) return false;
+    if (field.id === rule.elementId) return !isSameKindOfDate(field, before, entry);
     return !isSameValue(before[key], entry[key]) && !goesOn(field);
   });
   if (!changed.length) return rule;
