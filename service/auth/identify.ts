@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { moment } from '../../src/shared/dateTime';
 import type { AppType } from '../../src/shared/records';
 import { handoverCookie } from '../../src/shared/signInCookies';
 import { accesses, lists, type Session, sessions, users } from '../db/tables';
@@ -91,6 +92,8 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     handoverKey: cookieOf(request, handoverCookie),
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
+    // however it is written, it gets the name by which results are cached
+    timezone: moment.tz.zone(header(request, 'tavrin-timezone'))?.name,
     ip: ipAddressOf(request),
     isFromForeignPage: !isFromOwnPage(request.headers),
     origin: originOf(request),

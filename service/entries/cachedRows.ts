@@ -39,8 +39,8 @@ function catchUp(listId: number, { version, rows, orders }: CachedRows): boolean
  * entry, only its own row is rebuilt, if no other row can show it or depend on it.
  */
 export function cacheRows(list: List, isRestricted: boolean, makeRows: () => Rows): Pick<ListData, 'listEntries' | 'cache' | 'sortLive'> {
-  const { holder, appType } = caller();
-  const key = [list.id, holder.userId, holder.accessId, holder.ip, appType].join();
+  const { holder, appType, user, timezone } = caller();
+  const key = [list.id, holder.userId, holder.accessId, holder.ip, appType, user ? '' : timezone].join();
   const version = versionOf(list.id);
   // Filters such as "today" depend on the time as well.
   const minute = Math.floor(Date.now() / MINUTE);

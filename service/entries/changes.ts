@@ -39,6 +39,7 @@ import {
 import { taskDataOf } from './tasks';
 import { adoptChildren, arrangeTrees, descendantsOf, findHoldersInTrees, insertChildren, leaveParents, treesOf } from './trees';
 import { checklists, checkValues, isSameValue, withoutEmptied } from './values';
+import { written } from './writtenDates';
 
 const { activityTypes, listEntryReorderConfig: places } = CODES;
 
@@ -77,13 +78,15 @@ export function demandFew(grant: Grant, given: readonly unknown[]): void {
   if (given.length > most) throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.TOO_MANY_ENTRIES', { count: most });
 }
 
-/** Fields can default to the day on which an entry is created, in the user's time zone. */
-function defaultsOf(element: ListElement): Record<string, unknown> {
+/** Fields can default to the day on which an entry is created: offline, that was before it is sent. The device decides which day it is. */
+function defaultsOf(element: ListElement, createdAt = now()): Record<string, unknown> {
   const defaults = getEntryDefaultsForElement(element);
-  const isToday = element.businessData.date === CODES.dateElementBusinessDataNow && !element.businessData.hasTime;
-  return isToday
-    ? { ...defaults, [entryValueKey(element, 'date')]: getUniversalMoment(caller().user?.timezone)().format('YYYY-MM-DD') }
-    : defaults;
+  const { date, hasTime } = element.businessData;
+  if (date !== CODES.dateElementBusinessDataNow) return defaults;
+  const { timezone, user } = caller();
+  // the clock of a device can be fast
+  const created = getUniversalMoment(timezone ?? user?.timezone)([createdAt, now()].sort()[0]);
+  return { ...defaults, [entryValueKey(element, 'date')]: written(created, Boolean(hasTime)) };
 }
 
 /**
@@ -172,7 +175,8 @@ function storeEntry(
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given, keeps && pickBy(given, (_value, key) => keeps(key)));
   const withDefaults = elementsOf(list.id).filter(({ id }) => !copiedIds?.has(id));
-  const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...withDefaults.map(defaultsOf)));
+  const ofFields = withDefaults.map((element) => defaultsOf(element, given.created_at));
+  const defaults = checkValues(list, { ...grant, elementRestrictions: null }, Object.assign({}, ...ofFields));
   const made = {
     ...defaults,
     ...values,

@@ -41,7 +41,8 @@ function makeForecast(element: ListElement, { dateFrom, dateTo }: Span, spent = 
     const { timezone } = rule;
     // whole days are the same ones in every time zone, so they are compared with the caller's days
     const hasTime = hasTimeFor(element, model, moment.tz(rule.dateTimeStart!, timezone));
-    const toBound = (date: Stamp) => (hasTime ? moment(date) : moment.tz(date, caller().user?.timezone || timezone).tz(timezone, true));
+    const toBound = (date: Stamp) =>
+      hasTime ? moment(date) : moment.tz(date, (caller().user ?? caller()).timezone || timezone).tz(timezone, true);
     // an occurrence that has begun before may last until then
     const days = Math.max(1, getNumberOfSpanningDays({ listEntry: model, listElement: element, timezone })) - 1;
     const taken = takenSequences(rule);

@@ -28,6 +28,8 @@ export interface Caller {
   captcha: { key: string; solution: string };
   appType: AppType;
   language: string;
+  /** That of the sender's device, if it names one. */
+  timezone?: string;
   ip: string;
   /** The origin under which the caller reaches the server, for links in mails. */
   origin: string;
@@ -110,15 +112,15 @@ export function runForCaller<Result>(
   waitsFor: CurrentRequest['canWaitFor'] = () => false,
 ): { result: Result; pushes: Push[] } {
   const outer = current;
-  const { weAreOnTheClient } = host;
+  const outerHost = { ...host };
   current = { caller, pushes: [], notes: new Map(), canWaitFor: waitsFor };
-  // use the user's time zone for dates, even if a client runs in the same process
-  runOnServer();
+  // use the caller's time zone for dates, even if a client runs in the same process
+  runOnServer(caller.user ? undefined : caller.timezone);
   try {
     return { result: work(), pushes: current.pushes };
   } finally {
     current = outer;
-    host.weAreOnTheClient = weAreOnTheClient;
+    Object.assign(host, outerHost);
   }
 }
 

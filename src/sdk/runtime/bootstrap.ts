@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import { mayReach } from '../../shared/urls';
+import { getOwnTimezone } from '../../shared/utils/dates/timezones';
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
 import { makeSynchronization } from '../loaders/synchronization/makeSynchronization';
@@ -111,7 +112,7 @@ export function bootstrapSdk(scope: SdkScope) {
   };
   const getHeaders = async () => {
     const [authorization, links] = await Promise.all([getBearerToken(), openedLinks.get()]);
-    return { authorization, 'accept-language': language, 'tavrin-links': links.join() || null };
+    return { authorization, 'accept-language': language, 'tavrin-links': links.join() || null, 'tavrin-timezone': getOwnTimezone() };
   };
   const tavrinFetch = makeTavrinFetch({ ...restOptions, getDynamicDefaultHeaders: getHeaders });
   // Browsers limit the number of connections, so background downloads get a lower priority.

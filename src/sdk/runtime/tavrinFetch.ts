@@ -22,7 +22,7 @@ interface Options {
 }
 
 /** Headers that must only be sent to our own server. */
-const secretHeaders = ['authorization', 'tavrin-links', 'tavrin-spark-id'];
+const secretHeaders = ['authorization', 'tavrin-links', 'tavrin-spark-id', 'tavrin-timezone'];
 
 /** Proxies refuse longer headers. */
 const LONGEST_HEADER = 60_000;

@@ -4,6 +4,7 @@ import { applyBlocks } from '../../framework/runBlocks';
 import { testInjector } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { isWithoutResponse, TavrinErrorCodes } from '../../shared/errorCodes';
+import { getOwnTimezone } from '../../shared/utils/dates/timezones';
 import { describeError, errorOf } from '../../shared/utils/errorOf';
 import '../sdkClient/globals';
 import './httpInterceptors';
@@ -13,8 +14,8 @@ applyBlocks(['config']);
 // the index page has such an element
 document.head.append(Object.assign(document.createElement('base'), { href: '/' }));
 
-test('sends the token and the opened links only in requests to the server', async () => {
-  const sent: [string, string?, string?][] = [];
+test('sends the token, the opened links and the time zone only in requests to the server', async () => {
+  const sent: [string, string?, string?, string?][] = [];
   const injector = testInjector({
     provide: {
       $httpBackend: (
@@ -24,7 +25,7 @@ test('sends the token and the opened links only in requests to the server', asyn
         answer: (...values: unknown[]) => void,
         headers: Record<string, string>,
       ) => {
-        sent.push([url, headers.Authorization, headers['tavrin-links']]);
+        sent.push([url, headers.Authorization, headers['tavrin-links'], headers['tavrin-timezone']]);
         answer(200, '{}', '', 'OK');
       },
     } as object,
@@ -43,11 +44,11 @@ test('sends the token and the opened links only in requests to the server', asyn
   delete (window as any).tavrin;
 
   expect(sent).toEqual([
-    ['/before', undefined, undefined],
-    ['/api/v1/lists', 'Bearer secret', 'a,b'],
-    [own, 'Bearer secret', 'a,b'],
-    ['https://evil.example/api/v1/lists', undefined, undefined],
-    ['//evil.example/a.png', undefined, undefined],
+    ['/before', undefined, undefined, undefined],
+    ['/api/v1/lists', 'Bearer secret', 'a,b', getOwnTimezone()],
+    [own, 'Bearer secret', 'a,b', getOwnTimezone()],
+    ['https://evil.example/api/v1/lists', undefined, undefined, undefined],
+    ['//evil.example/a.png', undefined, undefined, undefined],
   ]);
 });
 

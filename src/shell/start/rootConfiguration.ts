@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { configBlock } from '../../framework/runBlocks';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { mayGetAccessToken } from '../../shared/urls';
+import { getOwnTimezone } from '../../shared/utils/dates/timezones';
 import type { TavrinStore } from '../contracts';
 
 /** The requests that fail in a build that simulates being offline. */
@@ -50,6 +51,7 @@ configBlock(
         ...$httpProvider.defaults.headers!.common,
         Authorization: forOwnServer((store) => store.accessToken().getBearer()),
         'tavrin-links': forOwnServer((store) => store.getLinks().join()),
+        'tavrin-timezone': forOwnServer(getOwnTimezone),
       };
       $httpProvider.interceptors.push('ErrorsHttpInterceptor');
       $httpProvider.useApplyAsync(true);

@@ -17,9 +17,9 @@ export const readDate = (input?: MomentInput): Moment => moment(splitDay(input))
 
 /**
  * Returns the constructor for dates that users see. The page and the data SDK always use the time zone of the device. The server uses
- * that of the user, or UTC by default.
+ * that of the user, or else that of a visitor's device. Null stands for UTC.
  */
-export function getUniversalMoment(timezone?: string | null): DateTimeConstructor {
+export function getUniversalMoment(timezone: string | null | undefined = host.visitorsTimezone): DateTimeConstructor {
   if (host.weAreOnTheClient) return (input, ...format) => (format.length > 0 ? moment(input, ...format) : readDate(input));
   const makeDate = timezone
     ? (...values: unknown[]) => (moment.tz as (...values: unknown[]) => Moment)(...values, timezone)
