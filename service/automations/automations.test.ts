@@ -2,10 +2,11 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import * as x from '../../src/shared/automations/expressions';
 import * as steps from '../../src/shared/automations/steps';
 import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES } from '../../src/shared/records';
-import { signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
+import { databaseFile, engine } from '../db/dataFolder';
 import { users } from '../db/tables';
-import { ask, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, makeList, meet, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -14,11 +15,21 @@ let path: string;
 let organization: string;
 
 beforeAll(async () => {
-  [service, ada, ben] = await startWith('Ada', 'Ben');
+  service = await startService({ keep: true });
+  [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
   path = `${organization}/automations`;
 });
 afterAll(() => service.close());
+
+async function restart() {
+  await service.close();
+  service = await startService({ folder: service.folder });
+  for (const user of [ada, ben]) {
+    user.request = (method, url, body, headers) =>
+      request(service.url, method, url, body, { authorization: `Bearer ${user.token}`, ...headers });
+  }
+}
 
 const constant = x.buildConstantExpression;
 const triggerEntry = x.buildAutomationTriggerEntryExpression();
@@ -47,12 +58,12 @@ async function automate(trigger: AutomationTrigger, ...actions: AutomationAction
 }
 const errorOf = (run: { changedData: { failedAction?: { error: { message: string } } } }) => run.changedData.failedAction?.error.message;
 
-/** Waits until all automations have run. They run in order, so the test triggers another one and waits for that. */
+/** Waits until all automations have run. */
 async function settle() {
-  const list = await makeList(ada);
-  const marker = await automate(onCreated(list), comment);
-  await list.add('Marker');
-  await vi.waitFor(async () => expect(await marker.runs()).toHaveLength(1), { timeout: 15_000, interval: 100 });
+  const database = new (engine().DatabaseSync)(databaseFile(service.folder));
+  const countWaiting = () => database.prepare('SELECT count(*) AS count FROM automationEvents').get().count;
+  await vi.waitFor(() => expect(countWaiting()).toBe(0), { timeout: 15_000, interval: 50 });
+  database.close();
 }
 
 it('fills in placeholders with the stored formats, moves dates, and logs the automation as the author', async () => {
@@ -332,6 +343,26 @@ it('stops automations that trigger each other, and chains that branch out', asyn
   // clients show the text with this id in the user's language
   const translation = { descriptionId: 'ERRORS.AUTOMATION_TOO_MANY_RUNS', descriptionValues: { count: 100 } };
   expect((await last.runs())[0].changedData.failedAction.error).toMatchObject(translation);
+});
+
+it('lets lists take turns, so that none waits for another one with many changes, and goes on after a restart', async () => {
+  const [customers, calls, others] = [await makeList(ada), await makeList(ada), await makeList(ada)];
+  await automate(onCreated(customers), createIn(calls, { Title: text('Call ', titleOf(customers)) }));
+  const other = await automate(onCreated(others), comment);
+  await others.add('First');
+  // automations have just run, and run again in a second
+  await settle();
+  const titles = Array.from({ length: 100 }, (_, index) => `${index}`);
+  const added = titles.map((title) => ({ [customers.title]: title }));
+  await ask(ada, 'POST', `${customers.path}/entries-bulk`, added);
+  await others.add('Second');
+  await vi.waitFor(async () => expect(await calls.all()).not.toEqual([]), { interval: 20 });
+  await restart();
+  await settle();
+
+  const made = await calls.all();
+  expect(made.map(({ displayString }) => displayString)).toEqual(titles.map((title) => `Call ${title}`));
+  expect((await other.runs())[0].created_at < made.at(-1).created_at).toBe(true);
 });
 
 it("rejects incomplete steps and lists that the caller may not use, also in other users' automations", async () => {

@@ -40,7 +40,7 @@ import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
 import { type OpenList, openList, stepFailure } from './places';
 
-/** Each action can repeat the text of the one before it many times. */
+/** Limits all texts of a run together. Each action can repeat the text of the one before it many times, and requests wait during a run. */
 const MAXIMAL_TEXT_LENGTH = 100_000;
 
 export interface Run {
@@ -48,6 +48,7 @@ export interface Run {
   triggeredAt: Stamp;
   /** The entries of the actions that have been completed. */
   entryIds: Map<Uuid, number>;
+  textLength: number;
   /** Whether the current action has nothing to do, because it only assigns people who have left. */
   isIdle?: boolean;
 }
@@ -173,7 +174,8 @@ export function evaluateText(template: unknown, run: Run, quote = (value: string
   for (const piece of getTemplateValues(toTemplateExpression(template))) {
     const value = evaluatePiece(piece, run);
     text += asExpression(piece, types.CONSTANT) ? value : quote(value, text);
-    if (text.length > MAXIMAL_TEXT_LENGTH) throw stepFailure('ERRORS.AUTOMATION_TEXT_TOO_LONG');
+    run.textLength += value.length;
+    if (run.textLength > MAXIMAL_TEXT_LENGTH) throw stepFailure('ERRORS.AUTOMATION_TEXT_TOO_LONG');
   }
   return text;
 }

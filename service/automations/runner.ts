@@ -4,7 +4,7 @@ import { type AutomationAction, type AutomationInputs, CODES } from '../../src/s
 import { withoutMentions } from '../../src/shared/utils/names';
 import { recordActivity } from '../activity/activities';
 import { makeComment } from '../activity/comments';
-import { withSavepoint } from '../db/database';
+import { removeWith, table, withSavepoint } from '../db/database';
 import { users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
@@ -18,8 +18,9 @@ import { type EntryEvent, entryEvents, fires } from './triggers';
 
 /** Limits how many further runs a single change by a user can trigger. */
 const MAXIMAL_CHAINED_RUNS = 100;
-/** Other requests wait during a turn. The rest of the queue runs a second later. */
-const MILLISECONDS_PER_TURN = 200;
+
+/** How many runs have followed from a change, by the id of its event. */
+const chains = table<{ id: number; chainId: number; runs: number }>('automationChains', { columns: ['chainId'] });
 
 /** Each function performs one type of action, and returns the entry that it created or worked on. */
 const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, run: Run) => StoredEntry> = {
@@ -54,13 +55,15 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
 };
 
 /** Runs with the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
-function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
+function actAs({ id, ownerId, ...automation }: StoredAutomation, { appType, ...event }: EntryEvent) {
+  const chain = { causes: [...(event.causes ?? []), id], chainId: event.chainId ?? event.id };
   return <Result>(work: () => Result): Result => {
-    const user = users.get(automation.ownerId);
+    const user = users.get(ownerId);
     if (!user || user.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_GONE');
     if (user.deactivated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_DEACTIVATED');
-    const { result, pushes } = runForCaller({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
-      withSavepoint(() => runStep(undefined, undefined, work)),
+    const { result, pushes } = runForCaller(
+      { ...caller(), user, holder: { userId: user.id }, appType, automation: { ...automation, ...chain } },
+      () => withSavepoint(() => runStep(undefined, undefined, work)),
     );
     pushes.forEach(queuePush);
     return result;
@@ -78,7 +81,7 @@ function reasonOf(error: unknown): NonNullable<Outcome['failedAction']>['error']
 /** Returns null if the trigger does not fire. A failure before any action is reported for the first one. */
 function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLimit: boolean): Outcome | null {
   const act = actAs(automation, event);
-  const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map() };
+  const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map(), textLength: 0 };
   const done: Outcome['done'] = {};
   let [current] = automation.actions;
   try {
@@ -97,42 +100,30 @@ function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLi
   }
 }
 
-/** Removes the events that this transaction has queued from the table, and returns them. */
-function takeEventsAfter(id: number): EntryEvent[] {
-  const events = entryEvents.select('id > ? ORDER BY id', id);
-  for (const event of events) entryEvents.remove(event.id);
-  return events;
+/** Runs an automation if the event triggers it. None is triggered by its own effects, also not by way of others. */
+function handleEvent(event: EntryEvent, automationId: number): void {
+  const { after, chainId, causes = [] } = event;
+  const automation = automations.get(automationId);
+  if (!automation || causes.includes(automationId) || !isRunning(automation)) return;
+  if (automation.watchedListId !== after.listId || automation.organizationId !== organizationIdOfList(after.listId)) return;
+  const chain = chainId ? (chains.first({ chainId }) ?? chains.insert({ chainId, runs: 0 })) : undefined;
+  const isOverLimit = chain !== undefined && chain.runs >= MAXIMAL_CHAINED_RUNS;
+  const outcome = runAutomation(automation, event, isOverLimit);
+  if (!outcome) return;
+  recordRun(automation, outcome);
+  if (isOverLimit) removeWith('chainId', chainId);
+  else if (chain) chains.update(chain.id, { runs: chain.runs + 1 });
 }
 
-/** Runs the automations that a change triggers, and those triggered by these runs. No automation is triggered by its own effects. */
-function runChain(first: EntryEvent, lastQueuedId: number): void {
-  const queue = [{ event: first, causes: [] as number[] }];
-  let chainedRuns = 0;
-  for (const { event, causes } of queue) {
-    const { listId } = event.after;
-    for (const id of event.automationIds) {
-      const automation = automations.get(id);
-      if (!automation || causes.includes(id) || !isRunning(automation)) continue;
-      if (automation.watchedListId !== listId || automation.organizationId !== organizationIdOfList(listId)) continue;
-      const isOverLimit = chainedRuns >= MAXIMAL_CHAINED_RUNS;
-      const outcome = runAutomation(automation, event, isOverLimit);
-      if (!outcome) continue;
-      recordRun(automation, outcome);
-      if (isOverLimit) return;
-      if (causes.length > 0) chainedRuns++;
-      queue.push(...takeEventsAfter(lastQueuedId).map((next) => ({ event: next, causes: [...causes, id] })));
-    }
-  }
-}
-
-export function runDueAutomations(): void {
-  const lastQueuedId = entryEvents.value<number | null>('max(id)', 'true');
-  if (lastQueuedId === null) return;
-  const deadline = performance.now() + MILLISECONDS_PER_TURN;
-  do {
-    const [event] = entryEvents.select('true ORDER BY id LIMIT 1');
-    if (!event) return;
-    entryEvents.remove(event.id);
-    attempt(`The automations for entry ${event.entryId}`, () => runChain(event, lastQueuedId));
-  } while (performance.now() < deadline);
+/** Handles the next event in the queue for one automation, so that requests can be answered between two runs. Returns whether there was one. */
+export function runNextAutomation(): boolean {
+  const [event] = entryEvents.select('true ORDER BY "turn", id LIMIT 1');
+  if (!event) return false;
+  const { id, entryId, chainId } = event;
+  const [automationId, ...automationIds] = event.automationIds;
+  if (automationIds.length) entryEvents.update(id, { automationIds });
+  else entryEvents.remove(id);
+  attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
+  if (chainId && !entryEvents.value('count(*)', '"chainId" = ?', chainId)) removeWith('chainId', chainId);
+  return true;
 }

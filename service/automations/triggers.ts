@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
 import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
@@ -13,17 +14,32 @@ import { automations, isRunning } from './store';
 /** A change that one transaction made to an entry of a watched list. */
 export interface EntryEvent {
   id: number;
+  listId: number;
   entryId: number;
+  /** The place in the queue. Lists take turns, so that one with many changes does not keep the others waiting. */
+  turn: number;
   created_at: Stamp;
   /** Null: the entry is new. */
   before: StoredEntry | null;
   after: StoredEntry;
-  /** The automations that watched the list at that moment. */
+  /** The automations that watched the list at that moment, and have not run yet. */
   automationIds: number[];
   appType: AppType;
+  /** If automations have led to the change: their ids, and the id of the event that triggered the first one. */
+  causes?: readonly number[];
+  chainId?: number;
 }
 
-export const entryEvents = table<EntryEvent>('automationEvents', { columns: ['entryId', 'created_at'] });
+export const entryEvents = table<EntryEvent>('automationEvents', {
+  columns: ['listId', 'entryId', 'turn', 'chainId'],
+  indexes: [['listId', 'turn']],
+});
+
+/** The first waiting events of all lists come first, then the second ones. */
+function nextTurnOf(listId: number): number {
+  const last = entryEvents.value<number | null>('max("turn")', '"listId" = ?', listId);
+  return last === null ? (entryEvents.value<number | null>('min("turn")', 'true') ?? 0) : last + 1;
+}
 
 /** Derived from an entry's place in a tree, so they change whenever a neighbour moves. */
 const derivedParts = new Set(['path', 'parents', 'sortOrder']);
@@ -35,13 +51,16 @@ const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
 
 /** Queues an event. A request may write an entry several times: automations see one change, from the first state to the last. */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
-  const watching = caller().isUnwatched ? [] : automations.where({ watchedListId: after.listId }).filter(isRunning);
+  const { isUnwatched, automation, appType } = caller();
+  const { id: entryId, listId } = after;
+  const watching = isUnwatched ? [] : automations.where({ watchedListId: listId }).filter(isRunning);
   if (watching.length === 0) return;
-  const queued = entryEvents.first({ entryId: after.id, created_at: now() });
-  if (queued) entryEvents.update(queued.id, { after });
+  const [queued] = entryEvents.select('"entryId" = ? ORDER BY id DESC LIMIT 1', entryId);
+  if (queued?.created_at === now()) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     const automationIds = watching.map(({ id }) => id);
-    entryEvents.insert({ entryId: after.id, before: before ?? null, after, automationIds, appType: caller().appType });
+    const chain = pick(automation, 'causes', 'chainId');
+    entryEvents.insert({ listId, entryId, turn: nextTurnOf(listId), before: before ?? null, after, automationIds, appType, ...chain });
   }
 }
 

@@ -42,7 +42,7 @@ export interface Caller {
   /** The idempotency key of the change that the request undoes or redoes, or the uuid of the activity that describes it. */
   undone?: string;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
-  automation?: { uuid: string; name: string; organizationId: number };
+  automation?: { uuid: string; name: string; organizationId: number; causes: readonly number[]; chainId: number };
 }
 
 interface CurrentRequest {
