@@ -724,6 +724,28 @@ describe('forms and published lists', () => {
     expect((await ask(ada, 'GET', `users/me/${list.path}/views/preferred?viewType=${form.type}`)).settings).toEqual(settings);
   });
 
+  it('a conflict of texts shows and confirms nothing of a hidden field', async () => {
+    const list = await makeList(ada, [{ name: 'Verdict', elementcategory: 1 }]);
+    const [verdict, { id }] = [`${list.byName.Verdict.uuid}_text`, await list.add('Applicant')];
+    await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [verdict]: 'SECRET' });
+    const hidden = { elementRestrictions: { mode: 'DENY_LIST', elementIds: [list.byName.Verdict.id] } };
+    const change = async (user: TestUser, former: string) => {
+      const headers = { 'tavrin-former-values': encodeURIComponent(JSON.stringify({ [verdict]: former })) };
+      return (await ask(user, 'PUT', `${list.path}/entries/${id}?include=entries`, { [verdict]: 'x' }, headers)).textsOfBoth;
+    };
+    const access = await letEveIn(list, { roleId: 'listUser', ...hidden });
+    const replies = [await change(eve, 'a guess'), await change(eve, 'SECRET')];
+    await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+    await publish(ada, list, 'listUser', eve, visitor);
+    const { accesses } = await ask(ada, 'GET', `${list.path}/accesses`);
+    const shared = accesses.find(({ provider }: { provider: string }) => provider === CODES.accessProviders.PUBLIC);
+    await ask(ada, 'PUT', `${list.path}/accesses/${shared.id}`, hidden);
+    for (const user of [eve, visitor]) replies.push(await change(user, 'a guess'), await change(user, 'SECRET'));
+    expect(new Set(replies.map((reply) => JSON.stringify(reply)))).toEqual(new Set([JSON.stringify(replies[0])]));
+    expect(JSON.stringify(replies)).not.toContain('SECRET');
+    expect((await change(ada, 'a guess'))[(await ask(ada, 'GET', `${list.path}/entries/${id}`)).uuid].before[verdict]).toBe('SECRET');
+  });
+
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {
     const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
     const values = { type: CODES.viewTypes.FORM, name: 'Apply', settings: { pages: [] } };

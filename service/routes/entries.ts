@@ -98,11 +98,13 @@ export default [
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
       const changedIn = changeWhereMoved(before, body, formerValues);
-      const { values, keysOfBoth } = mergeEntryValues(before, body, formerValues);
+      // with the fields that the caller sees: the response tells what others have written into the same paragraph
+      const seen = toEntry(before);
+      const { values, keysOfBoth } = mergeEntryValues(seen, body, formerValues);
       // whoever follows both lists is told once, where the entry is now
       const entry = changeEntry(list, grant, before, values, { isSent: true, isOneOfMany: Boolean(changedIn) });
       if (query.include !== 'entries') return { ...toEntry(entry), changedIn };
-      const textsOfBoth = { [entry.uuid]: { before: pick(before, keysOfBoth), saved: pick(entry, keysOfBoth) } };
+      const textsOfBoth = { [entry.uuid]: { before: pick(seen, keysOfBoth), saved: pick(toEntry(entry), keysOfBoth) } };
       const change = toEntryChange(list, grant, entry.id);
       return {
         ...change,
