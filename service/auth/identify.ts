@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { moment } from '../../src/shared/dateTime';
-import type { AppType } from '../../src/shared/records';
+import type { AppType, Stamp } from '../../src/shared/records';
 import { handoverCookie } from '../../src/shared/signInCookies';
 import { accesses, lists, type Session, sessions, users } from '../db/tables';
 import type { Caller } from '../http/caller';
@@ -60,6 +60,12 @@ function sessionOf(token: string | null): Session | null {
   return session && !isOver ? session : null;
 }
 
+/** The clock of a device can be fast. */
+function pastTimeIn(value: string): Stamp | undefined {
+  const time = Date.parse(value);
+  return time > 0 && time < Date.now() ? new Date(time).toISOString() : undefined;
+}
+
 export const ipAddressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
 
 /** Identifies the sender of the request. Public routes ignore an expired token, or clients that hold one could not sign in again. */
@@ -94,6 +100,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
     // however it is written, it gets the name by which results are cached
     timezone: moment.tz.zone(header(request, 'tavrin-timezone'))?.name,
+    changedAt: pastTimeIn(header(request, 'tavrin-changed-at')),
     ip: ipAddressOf(request),
     isFromForeignPage: !isFromOwnPage(request.headers),
     origin: originOf(request),

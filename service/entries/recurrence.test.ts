@@ -278,20 +278,24 @@ it('creates the next task when one is completed, based on its date, up to the gi
   expect(await datesOf(list)).toHaveLength(2);
 });
 
-it('counts the next date of a task from today if it has none, and not from a date that is long past', async () => {
+it('counts the next date of a task from the day on which it was done if it has none, and not from a date that is long past', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }, stage], { headers: corvano });
   const [open, done] = list.byName.Stage.elementData.predefinedCategories.map(({ id }: any) => id);
   const key = `${list.byName.Stage.uuid}_categories`;
-  for (const [date, interval, next] of [
-    [null, 3, 3],
-    [-5, 1, 1],
-    [-5, 2, 1],
-    [-4, 2, 2],
-    [1, 2, 3],
+  for (const [date, interval, next, doneOn] of [
+    [null, 3, 3, 0],
+    [-5, 1, 1, 0],
+    [-5, 2, 1, 0],
+    [-4, 2, 2, 0],
+    [1, 2, 3, 0],
+    // ticked off while the device was offline, or its clock is fast
+    [-2, 1, 0, -1],
+    [-2, 1, 1, 9],
   ] as const) {
     const entry = await list.add('Pay', { [`${list.byName.Day.uuid}_date`]: date === null ? null : day(date), [key]: [open] });
     const rule = await ask(ada, 'POST', rulesOf(list, entry), { type: 'task', frequency: 'daily', interval });
-    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [key]: [done] }, corvano);
+    const changedAt = new Date(Date.now() + doneOn * DAY).toISOString();
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [key]: [done] }, { ...corvano, 'tavrin-changed-at': changedAt });
     const made = (await list.all()).filter(({ occurrence }) => occurrence?.ruleId === rule.id && occurrence.sequence);
     expect([date, interval, made.map((task) => task[`${list.byName.Day.uuid}_date`])]).toEqual([date, interval, [day(next)]]);
   }

@@ -411,7 +411,8 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
   const follower = findOccurrence(rule, sequence);
   if (isDone) {
     if ((rule.count && sequence >= rule.count) || follower) return;
-    const today = moment.tz(now(), caller().user?.timezone || rule.timezone).format('YYYY-MM-DD');
+    const { changedAt = now(), timezone, user } = caller();
+    const today = moment.tz(changedAt, timezone || user?.timezone || rule.timezone).format('YYYY-MM-DD');
     const nextDate = dateAfterTask(rule, getEntryValue(entry, elements.get(rule.elementId), 'date'), today);
     if (nextDate) makeOccurrence(rule, found(getEntry(entry.id)), sequence, nextDate);
   } else if (follower) takeBackTask(follower);

@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { host, runOnServer } from '../../src/shared/host';
-import type { AppType } from '../../src/shared/records';
+import type { AppType, Stamp } from '../../src/shared/records';
 import type { Holder } from '../access/rights';
 import { hasTransactionEnded, hasWritten, withSavepoint } from '../db/database';
 import type { Session, StoredUser } from '../db/tables';
@@ -30,6 +30,8 @@ export interface Caller {
   language: string;
   /** That of the sender's device, if it names one. */
   timezone?: string;
+  /** When the change was made on the device. Offline, that was before it is sent. */
+  changedAt?: Stamp;
   ip: string;
   /** The origin under which the caller reaches the server, for links in mails. */
   origin: string;

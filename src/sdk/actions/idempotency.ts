@@ -15,11 +15,13 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
  * is written, and the server returns the stored response for the key, or NOT_FOUND.
  */
 export function withIdempotencyKey(client: TavrinFetch, request: IdempotentRequest): TavrinFetch {
-  const { key, unchangedSince, undone, isPart, list, isLookUp = false } = request;
-  const details = pickBy({ 'tavrin-unchanged-since': unchangedSince, 'tavrin-undone': undone, 'tavrin-part': isPart && 'true' }) as Record<
-    string,
-    string
-  >;
+  const { key, unchangedSince, undone, isPart, list, timestamp, isLookUp = false } = request;
+  const details = pickBy({
+    'tavrin-unchanged-since': unchangedSince,
+    'tavrin-undone': undone,
+    'tavrin-part': isPart && 'true',
+    'tavrin-changed-at': timestamp?.toISOString(),
+  }) as Record<string, string>;
   // a change can also send requests to other lists
   const isInList = (url: string) =>
     list && url.split(/[/?]/).some((part, index, parts) => part === String(list.id) && parts[index - 1] === 'lists');

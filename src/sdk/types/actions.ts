@@ -104,6 +104,8 @@ export type WorkStatus =
 /** Identifies the request of a queued change. With `isLookUp`, only its response is requested, if the server has already applied it. */
 export interface IdempotentRequest extends Pick<ActionObject, 'unchangedSince' | 'undone' | 'isPart' | 'list'> {
   key: string;
+  /** When the user made the change. */
+  timestamp?: Date;
   isLookUp?: boolean;
 }
 

@@ -44,7 +44,14 @@ describe('a transaction', () => {
           { action: 'CREATE', identifiers: { listId: 1, uuid: 'b' }, payload: { title: 'B' } },
         ],
       },
-      { headers: { 'Tavrin-Captcha-Key': 'k', 'Tavrin-Captcha-Solution': 's', 'idempotency-key': transactionId } },
+      {
+        headers: {
+          'Tavrin-Captcha-Key': 'k',
+          'Tavrin-Captcha-Solution': 's',
+          'idempotency-key': transactionId,
+          'tavrin-changed-at': expect.stringMatching(/^\d{4}-.*Z$/),
+        },
+      },
     );
     expect([title('b'), queue(), await stored()]).toEqual(['B, as the service has it', [], []]);
     await expect(state.commitTransaction({ transactionId })).rejects.toThrow(`Transaction not in progress ${transactionId}.`);

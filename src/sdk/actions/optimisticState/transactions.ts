@@ -116,7 +116,8 @@ export function makeTransactions(dependencies: Dependencies) {
     const captcha = withCaptcha[0]?.captcha;
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {
-      const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, undone: members[0].undone, isLookUp });
+      const { transactionId, undone, timestamp } = members[0];
+      const client = withIdempotencyKey(tavrinFetch, { key: transactionId as string, undone, timestamp, isLookUp });
       return await client.post('actions', { actions: toMembers(members) }, { headers });
     } catch (error) {
       const isRepeat = members[0].status === 'inDoubt' && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
