@@ -204,7 +204,7 @@ test('a comment uploads each of its files once, also after a failure and a resta
     const url = String(href);
     if (url.endsWith('/alive')) return Response.json({});
     if (method !== 'post') return Response.json([{ id: 1 }]);
-    if (url.endsWith('lists/1/files')) {
+    if (url.includes('lists/1/files')) {
       const name = String((body as FormData).get('uuid'));
       if (name === 'f2' && isSecondRefused) return Response.json({ error: { code: 'S1', message: 'Not now' } }, { status: 500 });
       uploads.push(name);
