@@ -4,7 +4,7 @@ import { table } from '../db/database';
 import { lists, users } from '../db/tables';
 import { isVisibleTo, matchingEntries } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
-import { seenBy } from '../http/caller';
+import { attempt, seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
 import { elementsOf, isVisible } from '../lists/elements';
 import { filters } from '../lists/filters';
@@ -60,7 +60,8 @@ export function followerIdsOf(listId: number, listEntryId: number | null): Set<n
     const [user, grant] = [users.get(userId), grantOf({ userId }, 'list', listId)];
     if (!filter || filter.deprecated_at || !entry || !list || !user || !grant) return false;
     const elements = elementsOf(listId).filter((element) => isVisible(element, grant));
-    return seenBy(user, () => matchingEntries(list, [entry], filter.filterTree, elements).length > 0);
+    const isMatching = () => seenBy(user, () => matchingEntries(list, [entry], filter.filterTree, elements).length > 0);
+    return attempt(`Filter ${filter.id} of user ${userId}`, isMatching) ?? false;
   };
   const isMeant = (subscription: Subscription & { userId: number }) => {
     if (subscription.listEntryId) return subscription.listEntryId === listEntryId;

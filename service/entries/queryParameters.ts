@@ -1,12 +1,26 @@
 import { CODES, type FilterTree, type OrderTerm } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { failure } from '../http/errors';
-import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
+import {
+  allId,
+  boolean,
+  type Check,
+  fields,
+  integer,
+  listOf,
+  nullable,
+  number,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  recordWith,
+  text,
+} from '../http/parameters';
 import { demandClearFilter, demandClearOrder } from './sentQueries';
 
 /** Parameters that select entries and their order. */
 
-const nullable = <Value>(check: Check<Value>) => optional(orNull(check));
 const arrayOf =
   <Value>(check: Check<Value>): Check<Value[]> =>
   (value, name) => {
@@ -80,9 +94,12 @@ function checkFiltersIn(value: unknown, name: string): void {
   }
 }
 
+/** What visitors may do follows from the questions of a form, and changes of several users to them are merged. */
+const withQuestions = recordWith({ pages: nullable(listOf(recordWith({ controls: nullable(listOf(record)) }))) });
+
 /** The settings of a view are stored unchanged. They can contain filters at any depth, for example in widgets and calendars. */
 export const viewSettings: Check<Record<string, unknown>> = (value, name) => {
-  const settings = record(value, name);
+  const settings = withQuestions(value, name);
   checkFiltersIn(settings, name);
   return settings;
 };

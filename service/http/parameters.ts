@@ -140,6 +140,9 @@ export const orNull =
 export const optional = <Value>(check: Check<Value>) =>
   Object.assign((value: unknown, name: string) => check(value, name), { isOptional: true as const });
 
+/** For values that may be missing or null. */
+export const nullable = <Value>(check: Check<Value>) => optional(orNull(check));
+
 /**
  * Limits names on every route, since they are repeated in many responses, such as an author's in every entry. A `name` can be long: when
  * a text field is converted, its texts become names of labels.
@@ -168,3 +171,11 @@ export const fields =
     }
     return result as Values<F>;
   };
+
+/**
+ * An object that clients store, of which the server reads the given properties, also in the requests of others. They are validated, and all
+ * others are kept as they are.
+ */
+export const recordWith =
+  <F extends Fields>(checks: F): Check<Record<string, unknown> & Values<F>> =>
+  (value, name) => ({ ...record(value, name), ...fields(checks)(value, name) });

@@ -22,11 +22,12 @@ import {
   fields,
   integer,
   listOf,
+  nullable,
   number,
   oneOf,
   optional,
   orNull,
-  record,
+  recordWith,
   text,
   uuid,
 } from '../http/parameters';
@@ -47,7 +48,8 @@ const option = fields({
 });
 
 const orEmpty = <Value>(check: Check<Value>) => optional((value, name) => (value === null || value === '' ? null : check(value, name)));
-const knownDefaults = fields({
+/** The default values of new entries. They are validated, since a malformed one would make every later entry fail. */
+const defaults = recordWith({
   text: orEmpty(text),
   textType: orEmpty(oneOf(...Object.values(CODES.textTypes))),
   number: orEmpty(number),
@@ -66,17 +68,21 @@ const knownDefaults = fields({
   milestone: orEmpty(boolean),
   tags: orEmpty(fields({})),
 });
-/** The default values of new entries. They are validated, since a malformed one would make every later entry fail. */
-const defaults: Check<Record<string, unknown>> = (value, name) => ({ ...record(value, name), ...knownDefaults(value, name) });
 
 /** The server creates the options. */
 type GivenElementData = Omit<ElementData, 'predefinedCategories'> & { predefinedCategories?: Partial<PredefinedCategory>[] };
+const data = recordWith({
+  formula: nullable(text),
+  childListUUID: nullable(text),
+  format: nullable(recordWith({ name: nullable(text) })),
+  currencyFormat: nullable(recordWith({ symbol: nullable(text) })),
+}) as Check<GivenElementData>;
 
 export const elementValues = {
   name: optional(text),
   description: optional(orNull(text)),
   businessData: optional(orNull(defaults)),
-  elementData: optional(orNull(record as Check<GivenElementData>)),
+  elementData: nullable(data),
   resourceTags: optional(orNull(listOf(givenTag))),
 };
 export const newElement = fields({

@@ -18,7 +18,7 @@ import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
 import { makeValueTexts } from '../entries/valueTexts';
-import { seenBy } from '../http/caller';
+import { attempt, seenBy } from '../http/caller';
 import { defaultName } from './defaultNames';
 import { visibleElements } from './elements';
 import { controlsOf } from './forms';
@@ -89,7 +89,9 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
     const user = users.get(findRecipient(receiver)?.userId);
     const write = (withTimezone: boolean) => writeMail(list, form, questions, entry, withTimezone);
-    const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
-    sendMail(receiver, title, text, undefined, { html });
+    attempt(`The mail about the form entry ${entry.id}`, () => {
+      const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
+      sendMail(receiver, title, text, undefined, { html });
+    });
   }
 }

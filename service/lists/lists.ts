@@ -1,4 +1,4 @@
-import { CODES, type List, type ViewType, type Workspace } from '../../src/shared/records';
+import { CODES, type List, type ListSettings, type ViewType, type Workspace } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
 import { userIdsOf } from '../access/accesses';
 import { grantOf, type Holder, isOpened } from '../access/rights';
@@ -12,7 +12,7 @@ import { redirectMovedTo } from '../entries/store';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { boolean, fields, listOf, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
+import { boolean, type Check, fields, listOf, nullable, oneOf, optional, orNull, recordWith, text, uuid } from '../http/parameters';
 import { pushList, syncAccesses } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
 import { deleteElement, makeFirstElements, type NewElement } from './elementChanges';
@@ -25,6 +25,9 @@ import { makeView } from './views';
 const viewType = oneOf(...Object.values(CODES.viewTypes));
 export const visibility = oneOf(...Object.values(CODES.listVisibilityTypes));
 
+const link = nullable(recordWith({ hash: nullable(text) }));
+const settings = recordWith({ iCalLink: link, emails: link }) as Check<ListSettings>;
+
 /** The properties of a list that users may change. */
 export const listValues = {
   name: optional(text),
@@ -32,7 +35,7 @@ export const listValues = {
   itemNamePlural: optional(orNull(text)),
   ...appearance,
   defaultViewModus: optional(viewType),
-  settings: optional(record),
+  settings: optional(settings),
 };
 export const newList = fields({
   ...listValues,

@@ -39,7 +39,24 @@ import { timezoneChanged } from '../events';
 import { deleteFile, storeImage, urlOfFile } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
+import {
+  boolean,
+  type Check,
+  fields,
+  filledText,
+  integer,
+  json,
+  listOf,
+  nullable,
+  number,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  recordWith,
+  stamp,
+  text,
+} from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
 import { translate } from '../http/translate';
@@ -136,13 +153,23 @@ function personalData(user: StoredUser) {
   };
 }
 
+/** Others' requests read these settings when they notify the user. */
+const settings = recordWith({
+  language: nullable(text),
+  dateFormat: nullable(text),
+  timeFormat: nullable(text),
+  startOfTheWeek: nullable(text),
+  decimalFormat: nullable(number),
+  chats: nullable(listOf(record)),
+}) as Check<Partial<StoredUser['settings']>>;
+
 export { seedDemo as seed };
 
 export default [
   route('GET /api/v1/users/me', 'user', { handle: ({ user }) => toCurrentUser(user.id) }),
 
   route('PUT /api/v1/users/me/settings', 'user', {
-    body: record,
+    body: settings,
     handle: ({ user, body }) => changeMe(user, { settings: { ...user.settings, ...body } }),
   }),
   route('PUT /api/v1/users/me/reset-onboarding', 'user', {
