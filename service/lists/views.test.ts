@@ -39,8 +39,15 @@ it('starts newcomers with the first tab, which the settings of the list name and
   expect(await start()).toBe(LIST);
   await ask(ada, 'PUT', list.path, { defaultViewModus: KANBAN });
   expect(await start()).toBe(KANBAN);
+  const setting = async () => (await ask(ada, 'GET', list.path)).defaultViewModus;
   await ask(ada, 'PUT', `${list.path}/views/sort`, { toSortAllId: first.uuid, beforeAnchorAllId: null });
-  expect([await start(), (await ask(ada, 'GET', list.path)).defaultViewModus]).toEqual([LIST, LIST]);
+  expect([await start(), await setting()]).toEqual([LIST, LIST]);
+  await ask(ada, 'DELETE', `${list.path}/views/${first.uuid}`);
+  expect([await start(), await setting()]).toEqual([KANBAN, KANBAN]);
+  await ask(ada, 'PUT', `${list.path}/views/${first.uuid}`, { deprecated_at: null });
+  expect([await start(), await setting()]).toEqual([LIST, LIST]);
+  await ask(ada, 'PUT', `${list.path}/views/${first.uuid}`, { isPublic: false });
+  expect([await start(), await setting()]).toEqual([KANBAN, KANBAN]);
 });
 
 it('creates views of several lists when they are first requested', async () => {

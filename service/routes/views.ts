@@ -1,5 +1,5 @@
 import { isEqual, pick } from 'lodash-es';
-import { CODES, type TextsOfBoth, type View, type ViewType } from '../../src/shared/records';
+import { CODES, type List, type TextsOfBoth, type View, type ViewType } from '../../src/shared/records';
 import { mergeViewSettings } from '../../src/shared/utils/entries/mergeViewSettings';
 import { collaboratorIdsOf, type Grant, seesAll } from '../access/rights';
 import { toUsers } from '../auth/people';
@@ -24,6 +24,8 @@ const changes = {
   description: optional(orNull(text)),
   settings: optional(viewSettings),
   isPublic: optional(boolean),
+  /** Null restores a removed view. Other values are refused, because views are removed with DELETE. */
+  deprecated_at: optional(orNull(oneOf<never>())),
 };
 const order = { toSortAllId: allId, beforeAnchorAllId: optional(orNull(allId)) };
 
@@ -98,6 +100,14 @@ function demandMayChange(view: View, changedKeys: readonly string[], grant: Gran
   }
 }
 
+/** Notifies the other clients. The settings of the list name its first tab, with which newcomers start. */
+function changedInList(action: 'update' | 'delete', list: List, changed: View[]): void {
+  pushViews(action, list.id, changed);
+  const tabs = views.where({ listId: list.id, deprecated_at: null }).filter(({ isPublic }) => isPublic);
+  const [first] = tabs.sort(bySortOrder);
+  if (first && first.type !== list.defaultViewModus) changeList(list, { defaultViewModus: first.type });
+}
+
 /** Views of a workspace have no push message of their own: clients compare the workspace's timestamps. */
 function changedInWorkspace<Result>(workspaceId: number, result: Result): Result {
   syncWorkspaceActivities(workspaceId);
@@ -162,11 +172,7 @@ export default [
       // visitors get the first one
       demandForm(moved, grant);
       sortViews(findAll(), moved, beforeAnchorAllId == null ? null : findView(place, beforeAnchorAllId));
-      const sorted = findAll();
-      pushViews('update', list.id, sorted);
-      // the settings name the view with which newcomers start
-      const first = sorted.find(({ isPublic }) => isPublic);
-      if (first && first.type !== list.defaultViewModus) changeList(list, { defaultViewModus: first.type });
+      changedInList('update', list, findAll());
       return visibleViews(place, { withRemoved: true });
     },
   }),
@@ -189,7 +195,7 @@ export default [
       // a view that becomes private belongs to the user who changed it
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
       const { changed, ...texts } = changeView(before, { ...body, ...owner }, formerValues);
-      pushViews('update', list.id, [changed]);
+      changedInList('update', list, [changed]);
       return { ...changed, ...texts };
     },
   }),
@@ -202,7 +208,7 @@ export default [
       const others = views.where({ listId: list.id, deprecated_at: null }).filter((view) => view.id !== id);
       if (isPublic && !others.some((view) => view.isPublic)) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.LAST_VIEW');
       const view = views.update(id, { deprecated_at: now() });
-      pushViews('delete', list.id, [view]);
+      changedInList('delete', list, [view]);
       return view;
     },
   }),

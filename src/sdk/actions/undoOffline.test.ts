@@ -355,6 +355,34 @@ test('an undo keeps settings of a view or list that other users have changed sin
   expect(isWarned()).toBe(true);
 });
 
+test.each(['LIST', 'WORKSPACE', 'USER'] as const)(
+  'an undo without a connection restores a deleted view, and a redo deletes it again (%s)',
+  async (owner) => {
+    const { sdk, line, revert, untilNoticed, reconnect } = await openScreen();
+    const { workspaceId } = await ask(ada, 'GET', list.path);
+    const [path, loader, identifiers] = {
+      LIST: [`users/me/${list.path}/views`, 'VIEWS', { listId: list.id }],
+      WORKSPACE: [`workspaces/${workspaceId}/views`, 'WORKSPACE_VIEWS', { workspaceId }],
+      USER: ['users/me/views', 'USER_VIEWS', {}],
+    }[owner] as [string, string, object];
+    const { uuid: view } = await ask(ada, 'POST', path, { type: 13, name: 'Wiki', settings: { welcomePage: 'Hello' } });
+    await sdk.load(loader, identifiers);
+    const deletion = uuid();
+    await sdk.dispatch({ action: `DEPRECATE_${owner}_VIEW`, identifiers: { ...identifiers, uuid: view }, uuid: deletion });
+    await reconnect();
+    const saved = async () => (await ask(ada, 'GET', path)).filter(({ uuid }: { uuid: string }) => uuid === view);
+    expect(await saved()).toEqual([]);
+    line.respond = offline;
+    await untilNoticed();
+    const undone = await revert(deletion);
+    await reconnect();
+    expect(await saved()).toMatchObject([{ name: 'Wiki', settings: { welcomePage: 'Hello' } }]);
+    await revert(undone);
+    await reconnect();
+    expect(await saved()).toEqual([]);
+  },
+);
+
 test('an undo that the server rejects is reported as an error', async () => {
   const { line, changes, revert, shown } = await openScreen();
   line.respond = refusing;

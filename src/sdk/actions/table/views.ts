@@ -20,11 +20,13 @@ const change = {
   description: { type: ['string', 'null', 'undefined'] },
   settings: optionalObject,
   isPublic: { type: ['boolean', 'undefined'] },
+  /** Null restores a removed view. */
+  deprecated_at: { type: ['null', 'undefined'] },
 } as const;
 
 /** `beforeAnchorUuid` is the view before the new position. Null moves the view to the start. */
 const move = { toSortUuid: text, beforeAnchorUuid: { type: ['string', 'null'] } } as const;
-type ViewChange = Partial<Pick<View, 'name' | 'description' | 'settings' | 'isPublic'>>;
+type ViewChange = Partial<Pick<View, 'name' | 'description' | 'settings' | 'isPublic'>> & { deprecated_at?: null };
 type ViewKind = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW';
 type Move = { toSortUuid: Uuid; beforeAnchorUuid: Uuid | null };
 
@@ -70,6 +72,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       publishType: 'CHANGED',
       optimistic: (data, identifiers, payload) => views.set(data, identifiers, { ...heldRecord(views, data, identifiers), ...payload }),
       getUndoAction(data, identifiers, payload) {
+        if (payload.deprecated_at === null) return { action: name.replace('UPDATE', 'DEPRECATE') as ActionName, identifiers };
         const view = views.get(data, identifiers);
         if (!view) return null;
         const formerValues = payload.settings && kind !== 'USER_VIEW' && { formerValues: { settings: payload.settings } };
@@ -94,11 +97,12 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       ...warnsOfDeletedRecord,
     }) satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
 
-  const removesView = <Kind extends ViewKind>(kind: Kind) => {
+  const removesView = <Kind extends ViewKind>(kind: Kind, restoring: ActionName) => {
     const views = viewsOf(kind);
     return {
       resource: kind,
       publishType: 'REMOVED',
+      getUndoAction: (_data, identifiers) => ({ action: restoring, identifiers, payload: { deprecated_at: null } }),
       optimistic: (data, identifiers) => views.set(data, identifiers, { ...heldRecord(views, data, identifiers), deprecated_at: now() }),
     } satisfies Partial<ActionDefinition>;
   };
@@ -182,7 +186,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     }),
 
     DEPRECATE_LIST_VIEW: action({
-      ...removesView('VIEW'),
+      ...removesView('VIEW', 'UPDATE_LIST_VIEW'),
       isOptimisticUpdatePossible: isListViewCached,
       save: (_data, identifiers) => tavrinFetch.delete(urlOfList('views/:viewAllId', identifiers)),
       getErrorMessage: failedToRemove('VIEW'),
@@ -220,7 +224,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     }),
 
     DEPRECATE_WORKSPACE_VIEW: action({
-      ...removesView('WORKSPACE_VIEW'),
+      ...removesView('WORKSPACE_VIEW', 'UPDATE_WORKSPACE_VIEW'),
       isOptimisticUpdatePossible: isWorkspaceViewCached,
       save: (_data, identifiers) => tavrinFetch.delete(urlOfWorkspace('views/:viewAllId', identifiers)),
       getErrorMessage: failedToRemove('WORKSPACE_VIEW'),
@@ -265,7 +269,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     }),
 
     DEPRECATE_USER_VIEW: actionWith<object | undefined>()({
-      ...removesView('USER_VIEW'),
+      ...removesView('USER_VIEW', 'UPDATE_USER_VIEW'),
       isOptimisticUpdatePossible: isUserViewCached,
       save: (_data, identifiers, payload = {}) => tavrinFetch.delete(urlOfUserView(identifiers), payload),
     }),
