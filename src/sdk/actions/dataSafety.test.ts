@@ -887,6 +887,17 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(details.typedText).toBeUndefined();
   },
 
+  async 'an undo that can never be saved tells who waits for it, and does not stay in the queue'({ tab, byBen }) {
+    const [spare] = await byBen('POST', 'elements', [{ name: 'Spare', elementcategory: 2 }]);
+    await tab.synchronize();
+    const removed = await tab.dispatch('DEPRECATE_LIST_ELEMENT', spare.uuid);
+    await tab.whenSent();
+    await byBen('DELETE', `deprecated-elements/${spare.uuid}`);
+    await tab.synchronize();
+    await expect(tab.revert(removed)).rejects.toMatchObject({ code: 'C2' });
+    await tab.whenSent();
+  },
+
   async 'tags keep what another browser has changed, and return if they were deleted there but renamed here'({ tab }) {
     const make = (name: string) => ask(ada, 'POST', 'users/me/tags', { name, colorHex: '#3a6ea5' });
     const [home, work, old] = [await make('Home'), await make('Work'), await make('Old')];

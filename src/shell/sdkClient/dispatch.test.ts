@@ -197,7 +197,8 @@ test('undo waits until a running transaction is committed', async () => {
   expect(sdk.sent('revertAction')).toHaveLength(1);
 });
 
-test('a change that cannot be undone is reported once, and does not block older ones', async () => {
+const finalErrors = [{ message: 'This action cannot be undone.' }, { code: 'C2', message: 'It does not exist any more.' }];
+test.each(finalErrors)('a change that cannot be undone is reported once, and does not block older ones', async (error) => {
   const { sdk, store } = makeClientWithUndo();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
@@ -207,11 +208,9 @@ test('a change that cannot be undone is reported once, and does not block older 
   });
   const [{ params: older }] = sdk.sent('UPDATE_LIST');
   sdk.respondTo('revertAction', ({ params }) =>
-    params.uuid === older.uuid
-      ? { removeFromSourceStack: [older.uuid], addToTargetStack: [older.uuid] }
-      : Promise.reject({ message: 'This action cannot be undone.' }),
+    params.uuid === older.uuid ? { removeFromSourceStack: [older.uuid], addToTargetStack: [older.uuid] } : Promise.reject(error),
   );
-  await expect(store.undo()).rejects.toMatchObject({ message: 'This action cannot be undone.' });
+  await expect(store.undo()).rejects.toMatchObject(error);
   expect(logged).not.toHaveBeenCalled();
   await store.undo();
   await expect(store.undo()).rejects.toThrow('Nothing to undo.');

@@ -1,7 +1,9 @@
 import { isPlainObject } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { errorOf } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import type { LocalChange, RevertedChange, SentAction, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
@@ -45,6 +47,7 @@ const PATIENCE_FOR_UPLOADS = 1000;
 
 /** Whether the error means that a change can never be undone, so that it leaves the stack. */
 const hasNoWayBack = (error: unknown) =>
+  errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code ||
   [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].some(
     (message) => message === (error as Error | undefined)?.message,
   );

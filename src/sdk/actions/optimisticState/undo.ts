@@ -155,7 +155,8 @@ export function makeUndo(dependencies: Dependencies) {
     if (free.length === 0) throw new Error(revertErrors.isOvertaken);
     const isTransaction = all.length > 1 || Boolean(transactionId);
     const hasWaited = !isTransaction && (Boolean(free[0].waitForServerResponse) || !isShownAtOnce(free[0]));
-    await (isTransaction ? dispatchTogether(free) : dispatch(free[0]));
+    // who waits for the server is told of a refusal, for example because the record was deleted for good
+    await (isTransaction ? dispatchTogether(free) : dispatch({ ...free[0], ...(hasWaited && { failSilently: true }) }));
     const whole = new Set(all.map(({ request }) => request.payload));
     if (free.length < all.length || free.some(({ payload }) => !whole.has(payload))) warnOfKeptValues();
     const ofThis = changesOf(registration).map(({ request }) => request.uuid);
