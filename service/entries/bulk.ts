@@ -1,12 +1,10 @@
 import { difference, groupBy, isEqual, partition, pick, pickBy, sortBy, union, uniqBy, zip } from 'lodash-es';
 import { CODES, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
-import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { fits, pairFields } from '../../src/shared/utils/entries/pairFields';
 import type { Grant } from '../access/rights';
 import { copyComments } from '../activity/comments';
 import { copyReminders } from '../activity/reminders';
-import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { changeElement, makeElement } from '../lists/elementChanges';
@@ -20,6 +18,7 @@ import { isTakenByOne } from './references';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
+import { toDay } from './writtenDates';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
@@ -32,10 +31,6 @@ function suffixOf(element: ListElement): string {
   if (name === 'Subentries') return 'connected';
   return Object.keys(businessDataDefinition).find((suffix) => businessDataDefinition[suffix].primary)!;
 }
-
-/** Clients send a day as a timestamp. Converts it to the day in the user's time zone. */
-const toDay = (value: unknown) =>
-  typeof value === 'string' && value.length > 10 ? getUniversalMoment(caller().user?.timezone)(value).format('YYYY-MM-DD') : value;
 
 export interface BulkChange {
   action: BulkAction;

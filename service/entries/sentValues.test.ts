@@ -79,6 +79,21 @@ it('refuses values that an API key sends and that would be dropped, and saves th
   for (const [, given] of refused) expect(await messageOf(ada, 'PUT', path, given)).toBe(null);
 });
 
+it('reads a date that an API key sends alone: a day has no time, and without a date there is no end', async () => {
+  const { path } = list;
+  const meeting = { [key.date]: '2026-05-04T08:00:00.000Z', [key.endDate]: '2026-05-06T09:00:00.000Z', [key.hasTime]: true };
+  const change = async (user: TestUser, values: object) => {
+    const { id } = await list.add('Meeting', meeting);
+    const entry = await ask(user, 'PUT', `${path}/entries/${id}`, values);
+    return [key.date, key.endDate, key.hasTime].map((part) => entry[part]);
+  };
+  expect(await change(script, { [key.date]: '2026-05-05' })).toEqual(['2026-05-05', '2026-05-06', false]);
+  expect(await change(script, { [key.date]: null })).toEqual([null, null, true]);
+  expect(await change(script, { [key.date]: null, [key.endDate]: '2026-05-06' })).toEqual([null, '2026-05-06', true]);
+  // an entry that is taken out of our calendar gets its end back when it is dropped there again
+  expect(await change(ada, { [key.date]: null })).toEqual([null, meeting[key.endDate], true]);
+});
+
 it('accepts from an API key an entry that was read and changed, and ids in each documented form', async () => {
   const path = `${list.path}/entries/${(await list.add('Read', { [key.group]: [press.id], [key.date]: '2026-05-04' })).id}`;
   const read = await ask(script, 'GET', path);

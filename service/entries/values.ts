@@ -9,7 +9,7 @@ import {
   type PredefinedCategory,
 } from '../../src/shared/records';
 import { normalizeDurationString } from '../../src/shared/utils/dates/durations';
-import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { userIdsOf } from '../access/accesses';
 import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
 import { activities } from '../activity/activities';
@@ -35,6 +35,7 @@ import {
 import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
 import { findReferable } from './responses';
 import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
+import { toDay } from './writtenDates';
 
 /** The data that a value is validated against. */
 interface Context {
@@ -170,12 +171,24 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
     if (!element || !check || value === undefined || !isVisible(element, grant)) continue;
     values[key] = check(value, key, { list, element, before: before[key], entryId: before.id as number | undefined });
   }
-  return settleDates(values, before, elements);
+  if (!caller().holder.isDelegated) return settleDates(values, before, elements);
+  const dates = [...elements.values()].filter((element) => categoryOf(element).name === 'Date');
+  return settleDates(Object.assign({}, ...dates.map((element) => impliedByDate(element, values, before)), values), before, elements);
 }
 
 /** Leaves out the fields that a change would empty only because nothing in it can be taken, such as somebody who has left the list. */
 export const withoutEmptied = (taken: Values, given: Readonly<Values>): Values =>
   omitBy(taken, (value, key) => Array.isArray(value) && !value.length && !isEmpty(given[key]));
+
+/**
+ * Scripts send a date alone. Then a day has no time, and without a date there is no end. Our own clients send all parts that they change, and
+ * keep the end of an entry without a date.
+ */
+function impliedByDate(element: ListElement, values: Readonly<Values>, before: Readonly<Values>): Values {
+  const [date, end] = [getEntryValue(values, element, 'date'), getEntryValue(before, element, 'endDate')];
+  if (date === null) return toEntryValues(element, { endDate: null, duration: null });
+  return date?.length === 10 ? toEntryValues(element, { hasTime: false, ...(end && { endDate: toDay(end) }) }) : {};
+}
 
 /** A date has either an end or a duration: setting one clears the other. */
 function settleDates(values: Values, before: Readonly<Values>, elements: ReadonlyMap<string, ListElement>): Values {
