@@ -242,6 +242,20 @@ test('a card without a URL opens too', async () => {
   expect(onOpen.mock.calls).toEqual([[{ openAsModal: false, listEntry: entry }]]);
 });
 
+test('a coming date of a series is created after a question, but readers open the entry that is repeated', async () => {
+  const confirm = vi.fn(() => Promise.reject(new Error('cancelled')));
+  const { card, onOpen, mayEdit$ } = await show({ occurrence: { ruleId: 1, sequence: 2 } }, '', {
+    provide: { TavrinConfirmService: { confirm } },
+  });
+  const click = () => {
+    card()[0].click();
+    return [confirm.mock.calls.length, onOpen.mock.calls.length];
+  };
+  expect(click()).toEqual([1, 0]);
+  mayEdit$.setValue(false);
+  expect(click()).toEqual([1, 1]);
+});
+
 test('the title is edited in place and saved once, as typed; tags set categories and are removed from the title', async () => {
   const { card, dispatched, entry } = await show({ Textfield_text: 'Use &lt;b&gt;', displayString: 'Use &lt;b&gt;' });
   const edit = async (keys: string) => {

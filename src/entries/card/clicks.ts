@@ -71,7 +71,8 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
     const ofEntry = { listId, listEntryUuid: listEntry.uuid, isDeprecated: Boolean(listEntry.deprecated_at) };
     if (selection.isEntrySelectionModeActive({ listId })) return selection.toggleListEntrySelected(ofEntry);
     if ((listEntry as { ACCESS_DENIED?: true }).ACCESS_DENIED) return undefined;
-    if ($injector.get('utils').isVirtualOccurrence(listEntry)) return createOccurrence(card, listEntry);
+    // readers cannot create its entry, and get the one that is repeated
+    if ($injector.get('utils').isVirtualOccurrence(listEntry) && card.mayEdit$.getValue()) return createOccurrence(card, listEntry);
 
     const target = event.target as Element;
     if (target.closest(controls) || !target.isConnected) return undefined;
