@@ -32,8 +32,8 @@ interface Family {
   default: readonly Route[];
   /** Creates the records that the server offers from its first start on. Runs at every start. */
   seed?: () => void;
-  /** Runs scheduled work, every second, also without a request. If it returns true, it is called again for what else is waiting. */
-  due?: () => unknown;
+  /** Runs scheduled work, every second, also without a request. */
+  due?: () => void;
 }
 
 // every file in the folder is a family of routes
@@ -66,9 +66,6 @@ const visitor: Caller = {
   origin: '',
 };
 
-/** How long requests wait for scheduled work that can be continued later. */
-const MILLISECONDS_PER_TURN = 150;
-
 /** Limits how many long lists a request may wait for, since it restarts for each one. Further lists are read at once. */
 const MAXIMAL_WAITS = 30;
 
@@ -92,12 +89,8 @@ export function makeService({ folder, origin, clientFile, indexHtml, withTestSwi
   const clock = setInterval(() => {
     for (const { due } of families) {
       if (!due) continue;
-      const end = performance.now() + MILLISECONDS_PER_TURN;
-      const runTurn = () => {
-        while (database.transaction(due) === true && performance.now() < end);
-      };
       try {
-        const { pushes } = runForCaller({ ...visitor, origin: origin(), isSystem: true }, runTurn);
+        const { pushes } = database.transaction(() => runForCaller({ ...visitor, origin: origin(), isSystem: true }, due));
         sockets.deliver(pushes, visitor);
       } catch (error) {
         console.error('What has fallen due could not be done.', error);

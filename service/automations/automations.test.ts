@@ -362,7 +362,8 @@ it('lets lists take turns, so that none waits for another one with many changes,
 
   const made = await calls.all();
   expect(made.map(({ displayString }) => displayString)).toEqual(titles.map((title) => `Call ${title}`));
-  expect((await other.runs())[0].created_at < made.at(-1).created_at).toBe(true);
+  const { activities } = await ask(ada, 'GET', `${path}/activities?limit=50`);
+  expect(activities.map(({ changedData }: any) => changedData.automation.uuid)).not.toContain(other.uuid);
 });
 
 it("rejects incomplete steps and lists that the caller may not use, also in other users' automations", async () => {

@@ -18,6 +18,8 @@ import { type EntryEvent, entryEvents, fires } from './triggers';
 
 /** Limits how many further runs a single change by a user can trigger. */
 const MAXIMAL_CHAINED_RUNS = 100;
+/** Requests wait during a turn. The rest of the queue runs a second later. */
+const MILLISECONDS_PER_TURN = 150;
 
 /** How many runs have followed from a change, by the id of its event. */
 const chains = table<{ id: number; chainId: number; runs: number }>('automationChains', { columns: ['chainId'] });
@@ -56,13 +58,14 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
 
 /** Runs with the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
 function actAs({ id, ownerId, ...automation }: StoredAutomation, { appType, ...event }: EntryEvent) {
-  const chain = { causes: [...(event.causes ?? []), id], chainId: event.chainId ?? event.id };
+  const lastEventId = entryEvents.value<number | null>('max(id)', 'true') ?? 0;
+  const chain = { causes: [...(event.causes ?? []), id], chainId: event.chainId ?? event.id, lastEventId };
   return <Result>(work: () => Result): Result => {
     const user = users.get(ownerId);
     if (!user || user.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_GONE');
     if (user.deactivated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_DEACTIVATED');
     const { result, pushes } = runForCaller(
-      { ...caller(), user, holder: { userId: user.id }, appType, automation: { ...automation, ...chain } },
+      { ...caller(), user, holder: { userId: user.id }, appType, automation: { ...automation, chain } },
       () => withSavepoint(() => runStep(undefined, undefined, work)),
     );
     pushes.forEach(queuePush);
@@ -115,8 +118,8 @@ function handleEvent(event: EntryEvent, automationId: number): void {
   else if (chain) chains.update(chain.id, { runs: chain.runs + 1 });
 }
 
-/** Handles the next event in the queue for one automation, so that requests can be answered between two runs. Returns whether there was one. */
-export function runNextAutomation(): boolean {
+/** Handles the next event in the queue for one automation. Returns whether there was one. */
+function runNext(): boolean {
   const [event] = entryEvents.select('true ORDER BY "turn", id LIMIT 1');
   if (!event) return false;
   const { id, entryId, chainId } = event;
@@ -126,4 +129,9 @@ export function runNextAutomation(): boolean {
   attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
   if (chainId && !entryEvents.value('count(*)', '"chainId" = ?', chainId)) removeWith('chainId', chainId);
   return true;
+}
+
+export function runDueAutomations(): void {
+  const end = performance.now() + MILLISECONDS_PER_TURN;
+  while (runNext() && performance.now() < end);
 }

@@ -1,4 +1,3 @@
-import { pick } from 'lodash-es';
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
 import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
@@ -25,7 +24,7 @@ export interface EntryEvent {
   /** The automations that watched the list at that moment, and have not run yet. */
   automationIds: number[];
   appType: AppType;
-  /** If automations have led to the change: their ids, and the id of the event that triggered the first one. */
+  /** If an automation has made the change: see `AutomationChain`. */
   causes?: readonly number[];
   chainId?: number;
 }
@@ -49,17 +48,17 @@ const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
     .filter((key) => key.charAt(36) === '_' && !derivedParts.has(key.slice(37)))
     .map((key) => key.slice(0, 36));
 
-/** Queues an event. A request may write an entry several times: automations see one change, from the first state to the last. */
+/** Queues an event. A request, or a run, may write an entry several times: automations see one change, from the first state to the last. */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const { isUnwatched, automation, appType } = caller();
+  const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
   const watching = isUnwatched ? [] : automations.where({ watchedListId: listId }).filter(isRunning);
   if (watching.length === 0) return;
-  const [queued] = entryEvents.select('"entryId" = ? ORDER BY id DESC LIMIT 1', entryId);
+  const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
   if (queued?.created_at === now()) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     const automationIds = watching.map(({ id }) => id);
-    const chain = pick(automation, 'causes', 'chainId');
     entryEvents.insert({ listId, entryId, turn: nextTurnOf(listId), before: before ?? null, after, automationIds, appType, ...chain });
   }
 }

@@ -7,6 +7,16 @@ import type { Session, StoredUser } from '../db/tables';
 import { failure } from './errors';
 import type { Push } from './pushes';
 
+/** What a running automation's changes belong to. */
+interface AutomationChain {
+  /** The automations that have led to the changes, this one included. */
+  causes: readonly number[];
+  /** The id of the event that triggered the first one. */
+  chainId: number;
+  /** The newest event from before this run. */
+  lastEventId: number;
+}
+
 /** The sender of the current request. */
 export interface Caller {
   user: StoredUser | null;
@@ -44,7 +54,7 @@ export interface Caller {
   /** The idempotency key of the change that the request undoes or redoes, or the uuid of the activity that describes it. */
   undone?: string;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
-  automation?: { uuid: string; name: string; organizationId: number; causes: readonly number[]; chainId: number };
+  automation?: { uuid: string; name: string; organizationId: number; chain: AutomationChain };
 }
 
 interface CurrentRequest {

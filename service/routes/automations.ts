@@ -6,7 +6,7 @@ import { may } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { organizationIdOfList } from '../automations/places';
-import { runNextAutomation } from '../automations/runner';
+import { runDueAutomations } from '../automations/runner';
 import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '../automations/store';
 import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
@@ -57,7 +57,7 @@ const findAutomation = (organizationId: number, automationUUID: string) =>
 const logChange = (type: ActivityType, automation: StoredAutomation, more = {}) =>
   recordActivity({ type, organizationId: automation.organizationId, changedData: { automation: toAutomation(automation), ...more } });
 
-export const due = runNextAutomation;
+export const due = runDueAutomations;
 
 export default [
   route('GET /api/v1/organizations/:organizationId/automations', 'organization: getOrganizationAutomations', {
