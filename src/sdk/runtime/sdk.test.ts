@@ -183,6 +183,12 @@ test('only reloads resources that have changed', async () => {
   asked();
   answers[workspaces] = [];
   expect(await sync({})).toEqual([workspaces]);
+  // even if the timestamps are the former ones again
+  delete answers[workspaces];
+  await expect(sync({ workspaces: '4' })).rejects.toMatchObject({ code: 'C2' });
+  asked();
+  answers[workspaces] = [];
+  expect(await sync({ workspaces: '3' })).toEqual([workspaces]);
 
   // The user has lost an access and got it back, and the request in between has failed.
   const held = answers[accesses];

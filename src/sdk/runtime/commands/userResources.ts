@@ -1,4 +1,4 @@
-import { groupBy, isEqual, uniqBy } from 'lodash-es';
+import { groupBy, isEqual, mapValues, pickBy, uniqBy } from 'lodash-es';
 import type {
   Activity,
   ListElement,
@@ -260,7 +260,13 @@ export default (tools: CommandTools): Commands => {
         hasChanged('userViews') && syncUserViews(),
         hasChanged('userTags', 'userTagAssignments') && syncTags(),
         hasChanged('notifications') && syncMinimalNewNotifications(),
-      ]);
+      ]).catch(async (error) => {
+        // Some of it may have arrived. The next timestamps can be the former ones, when the user is back at an allowed IP address.
+        const { people: _people, startedAt: _startedAt, ...others } = timestamps;
+        const toRepeat = pickBy(others, (_stamp, kind) => hasChanged(kind as keyof UserTimestamps));
+        await inMemoryDb.modify('USER_RESOURCES_SYNC_TIMESTAMPS', {}, (held) => held && { ...held, ...mapValues(toRepeat, () => '') });
+        throw error;
+      });
       // update the timestamps last, so that failed requests are repeated the next time
       // a device that has not stored anything before has no old names
       const hasOldNames = people !== undefined && hasChanged('people');
