@@ -185,6 +185,7 @@ it('is named in the mail that invites a new member', async () => {
 
 it('can restrict access to its lists to its own IP addresses', async () => {
   const list = await makeList(ada);
+  const comment = await ask(ada, 'POST', `users/me/${list.path}/activities`, { uuid: uuid(), message: 'Hello' });
   const restrict = (...addresses: string[]) => codeOf(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [{ addresses }] });
   expect([await restrict('10.0.0.0/8'), await restrict('somewhere')]).toEqual(['C21', 'C21']);
   const restrictStored = (ipAddressRestrictions: { addresses: string[] }[]) => {
@@ -199,6 +200,9 @@ it('can restrict access to its lists to its own IP addresses', async () => {
   };
   await restrictStored([{ addresses: ['10.0.0.0/8'] }]);
   expect(await ask(ada, 'GET', 'users/me/lists-without-workspace-access')).toEqual([]);
+  // clients keep a change that is refused for this reason, but drop it if its record is gone
+  const react = (user: TestUser) => codeOf(user, 'POST', `activities/${comment.uuid}/reactions`, { uuid: uuid(), emoji: '👍' });
+  expect([await react(ada), await react(carl)]).toEqual(['A5', 'C2']);
   await restrictStored([]);
   expect(await restrict('127.0.0.0/8', '::1')).toBeUndefined();
   expect((await ask(ada, 'GET', list.path)).id).toBe(list.id);

@@ -271,13 +271,17 @@ export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean
     return held !== null && seesAll(held);
   });
 
+/** Throws if an organization refuses the caller only because of their IP address. Clients send the change again from another one. */
+export function demandAddress(resource: Resource, id: number): void {
+  const { holder } = caller();
+  if (grantOf(holder, resource, id) || !grantOf({ ...holder, ip: undefined }, resource, id)) return;
+  throw describedFailure('FORBIDDEN', 'ERRORS.IP_ADDRESS_NOT_ALLOWED');
+}
+
 /** Throws unless the caller has the right. The error is NOT_FOUND if the caller may not know that the resource exists. */
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
-  const { holder } = caller();
-  const found = grantOf(holder, resource, id);
-  if (!found && grantOf({ ...holder, ip: undefined }, resource, id)) {
-    throw describedFailure('FORBIDDEN', 'ERRORS.IP_ADDRESS_NOT_ALLOWED');
-  }
+  demandAddress(resource, id);
+  const found = grantOf(caller().holder, resource, id);
   if (!found) throw failure('NOT_FOUND');
   if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
   return found;

@@ -2,7 +2,7 @@ import { CODES, type Enrichment, type List, type NewComment, type Workspace } fr
 import { isSafeLink } from '../../src/shared/urls';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
-import { demand, type Grant, may } from '../access/rights';
+import { demand, demandAddress, type Grant, may } from '../access/rights';
 import { now } from '../db/database';
 import { lists, users } from '../db/tables';
 import { makeEntry } from '../entries/changes';
@@ -172,6 +172,8 @@ export function removeComment(comment: StoredActivity, grant: Grant): StoredActi
 
 /** A comment anywhere that the caller may read. */
 export function findReadableComment(allId: string): StoredActivity {
+  const { listId, workspaceId } = found(activities.find(allId));
+  demandAddress(listId ? 'list' : 'workspace', listId ?? workspaceId ?? 0);
   const comment = found(readable(activities.find(allId)));
   if (comment.type !== activityTypes.COMMENT || comment.deprecated_at) throw failure('NOT_FOUND');
   return comment;

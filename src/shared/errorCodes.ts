@@ -587,6 +587,10 @@ export const TavrinErrorCodes: Readonly<Record<ErrorCodeKey, ErrorCodeRecord>> =
 export const isWithoutResponse = (error?: { code?: unknown; descriptionId?: string }): boolean =>
   !error?.code && error?.descriptionId === table.NOT_AVAILABLE_OFFLINE.descriptionTranslateId;
 
+/** Whether an organization refuses the request only because of the IP address from which it comes. The same request succeeds from others. */
+export const isIpAddressRefused = (error: unknown): boolean =>
+  Boolean((error as { descriptionId?: string } | null | undefined)?.descriptionId?.endsWith('.IP_ADDRESS_NOT_ALLOWED'));
+
 /** Whether the user has to look at a queued change with this error. An upload that only waits for the connection is sent by itself. */
 export const hasFailed = ({ error }: { error?: { code?: unknown } | null }): boolean =>
   Boolean(error) && error?.code !== table.NOT_AVAILABLE_OFFLINE.code;

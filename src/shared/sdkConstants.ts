@@ -167,6 +167,7 @@ export const tavrinSDKConstants = {
     'TEXTS_OF_BOTH_WERE_KEPT',
     'ADDED_ENTRIES_ARE_WITHHELD',
     'CHANGED_ENTRIES_ARE_WITHHELD',
+    'CHANGES_WAIT_FOR_IP_ADDRESS',
   ]),
   /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([

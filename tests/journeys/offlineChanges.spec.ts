@@ -4,7 +4,7 @@ import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { lostText, lostTexts, openAs, phone } from '../fixtures/screens';
+import { details, lostText, lostTexts, openAs, phone, titles } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -113,6 +113,39 @@ test('new names of a view and a filter can be copied if a colleague has deleted 
   for (const name of ['Harvest in autumn', 'Apples and pears']) await expect(lostText(page, name)).toHaveCount(1, { timeout: 40_000 });
   await expect(lostTexts(page).getByRole('button', { name: 'Copy' })).toHaveCount(2);
   await expect(page.getByText('Apple', { exact: true })).toBeVisible();
+  network.close();
+});
+
+test('changes made offline wait while the organization refuses the IP address', { tag: '@offline' }, async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Apple'] });
+  await shareList(ada, list, ben);
+  const network = await startNetwork(service.url);
+  await openAs(page, ben, network.url + list.path);
+  await titles(page).click();
+  await goOffline(page, network);
+  await details(page).getByRole('heading').click();
+  await page.keyboard.type(' pie');
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText('Apple pie');
+
+  const { organizationId } = await ask(ada, 'GET', `workspaces/${list.workspaceId}`);
+  await ask(ada, 'PUT', `organizations/${organizationId}/settings`, { ipAddressRestrictions: [{ addresses: ['127.0.0.1'] }] });
+  network.moveTo('127.0.0.2');
+  network.mend();
+  const toasts = page.locator('.tavrin-ui-toasts-container');
+  await expect(toasts).toContainText(
+    'The organization cannot be used from your IP address. Changes that are not saved yet wait on this device',
+  );
+  await expect(page.getByText('Your organization cannot be used from your current IP address')).toBeVisible();
+  await expect(toasts.getByRole('button')).toHaveCount(1);
+  network.cut();
+  network.moveTo('127.0.0.1');
+  network.mend();
+  await page.getByRole('link', { name: 'Errands' }).click();
+  await expect(titles(page)).toHaveText('Apple pie');
+  const saved = async () => (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 }))[0][list.titleKey];
+  await expect.poll(saved).toBe('Apple pie');
   network.close();
 });
 

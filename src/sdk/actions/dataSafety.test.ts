@@ -31,6 +31,8 @@ const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, int
 /** Simulates an error for a request that writes data. `send` passes the request on to the server. */
 type Fault = (send: () => Promise<Response>) => Promise<Response>;
 const refuse: Fault = async () => Response.json({ error: { code: 'S1', statusCode: 500 } }, { status: 500 });
+const refuseIpAddress: Fault = async () =>
+  Response.json({ error: { code: 'A5', statusCode: 403, descriptionId: 'ERRORS.IP_ADDRESS_NOT_ALLOWED' } }, { status: 403 });
 const loseResponse: Fault = async (send) => {
   await send();
   throw new TypeError('Failed to fetch');
@@ -874,6 +876,32 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenSent();
     expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada', 'Moss']);
     expect((await lost.byTitle()).Lost[done]).toBe(true);
+  },
+
+  async 'changes wait in their order while the organization refuses the IP address, and those in other lists do not'({ tab, list, fern }) {
+    const other = await makeList(ada);
+    const mine = await other.add('Mine');
+    await tab.sdk.command('syncAllUserResources');
+    await tab.setOnline(false);
+    await tab.rename(fern, 'Ada');
+    await tab.rename(fern, 'Ada again');
+    const added = uuid();
+    await tab.dispatch('CREATE_LIST_ENTRY', added, { [list.title]: 'New' });
+    const elsewhere = { identifiers: { listId: other.id, uuid: mine.uuid }, waitForServerResponse: false };
+    await tab.whenRefusedOffline(await tab.dispatch('UPDATE_LIST_ENTRY', mine.uuid, { [other.title]: 'Theirs' }, elsewhere));
+    // only the first request is refused, as if the address changed just then
+    tab.line.faults.push(refuseIpAddress);
+    await tab.setOnline(true);
+    await until(async () => expect(Object.keys(await other.byTitle())).toEqual(['Theirs']));
+    tab.line.faults.push(refuseIpAddress);
+    tab.sdk.components.connectionChecker.checkConnection();
+    await until(() => expect(tab.line.faults).toEqual([]));
+    expect(tab.queue().map(({ error }) => error)).toEqual([null, null, null]);
+    expect(Object.keys(await list.byTitle()).sort()).toEqual(['Fern', 'Moss']);
+    tab.sdk.components.connectionChecker.checkConnection();
+    await tab.whenSent();
+    expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada again', 'Moss', 'New']);
+    expect(tab.sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGES_WAIT_FOR_IP_ADDRESS' } }]);
   },
 
   async 'the name of a removed field is not taken for a typed text if the field cannot be restored'({ tab, byBen }) {

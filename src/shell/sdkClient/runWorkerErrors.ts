@@ -19,6 +19,7 @@ const {
   TEXTS_OF_BOTH_WERE_KEPT,
   ADDED_ENTRIES_ARE_WITHHELD,
   CHANGED_ENTRIES_ARE_WITHHELD,
+  CHANGES_WAIT_FOR_IP_ADDRESS,
 } = tavrinSDKConstants.workerErrors;
 
 /** Handles errors of the data SDK itself. */
@@ -87,6 +88,7 @@ runBlock(
           [TEXTS_OF_BOTH_WERE_KEPT]: () => warnOf('TEXTS_OF_BOTH_WERE_KEPT'),
           [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
           [CHANGED_ENTRIES_ARE_WITHHELD]: () => warnOf('CHANGED_ENTRIES_ARE_WITHHELD'),
+          [CHANGES_WAIT_FOR_IP_ADDRESS]: () => ({ ...warnOf('CHANGES_WAIT_FOR_IP_ADDRESS'), uniqueKey: CHANGES_WAIT_FOR_IP_ADDRESS }),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

@@ -3,15 +3,16 @@ import { hasRight } from '../../../binding/followRight';
 import { offerDrafts } from '../../../binding/texts/offerDrafts';
 import { findPlaceName } from '../../../binding/texts/placeName';
 import type { Injector } from '../../../framework/injectables';
-import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { isIpAddressRefused, TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { List } from '../../../shared/records';
 import { path } from '../../../shared/urls';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { newCommentPart, type TextPlace } from '../../../shared/utils/texts/textPlace';
 
 const { FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND } = TavrinErrorCodes;
-/** Without a connection, or if the server has failed, nothing is known about the place. */
-const isRefusal = (error: unknown) => [FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND].some(({ code }) => errorOf(error)?.code === code);
+/** Without a connection, from a refused IP address, or if the server has failed, nothing is known about the place. */
+const isRefusal = (error: unknown) =>
+  [FORBIDDEN, LIST_IS_DEPRECATED, NOT_FOUND].some(({ code }) => errorOf(error)?.code === code) && !isIpAddressRefused(errorOf(error));
 
 const isGone = (loading: PromiseLike<{ deprecated_at?: unknown }>) =>
   loading.then(({ deprecated_at }) => Boolean(deprecated_at), isRefusal);

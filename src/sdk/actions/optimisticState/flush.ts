@@ -1,5 +1,5 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, omit, takeWhile } from 'lodash-es';
-import { isWithoutResponse, TavrinErrorCodes } from '../../../shared/errorCodes';
+import { isIpAddressRefused, isWithoutResponse, TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
@@ -351,10 +351,30 @@ export function makeFlush(dependencies: Dependencies) {
       await exchange(versioned).finally(end);
     } catch (error) {
       if (wasCleared()) return;
+      if (isIpAddressRefused(error) && !action.waitForServerResponse) return holdBack(sent);
       // Another user was faster. Compare the undo with the current version on the server, and send it again without the condition.
       if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, status: 'refused' }));
       await recover(sent, error);
     }
+  }
+
+  /**
+   * The lists that an organization closes to the present IP address. Their changes wait, in their order, until the user is at an allowed
+   * one, while those to other lists are sent.
+   */
+  const closed = new Set<number | Uuid>();
+  const placeOf = ({ list, uuid }: ActionObject) => list?.id ?? uuid;
+  let isUserTold = false;
+
+  async function holdBack(actions: readonly ActionObject[]): Promise<void> {
+    for (const action of actions) closed.add(placeOf(action));
+    const uuids = new Set(actions.map(({ uuid }) => uuid));
+    await queue.modifyQueue(
+      (held) => held.map((action) => (uuids.has(action.uuid) ? { ...action, status: 'stored', attemptCount: 0 } : action)),
+      { triggerChange: false, evenIfNotStored: true },
+    );
+    if (!isUserTold) warn({ type: 'CHANGES_WAIT_FOR_IP_ADDRESS' });
+    isUserTold = true;
   }
 
   /** Returns the action and the following ones that can be sent in the same request. None of them was sent before. */
@@ -387,6 +407,7 @@ export function makeFlush(dependencies: Dependencies) {
     try {
       responses = await transactions.sendTogether(actions);
     } catch (error) {
+      if (!wasCleared() && isIpAddressRefused(error)) return holdBack(actions);
       if (!wasCleared() && isDefiniteRefusal(error)) await noteAll('refused');
       return pauseAfter(error, actions);
     }
@@ -487,7 +508,8 @@ export function makeFlush(dependencies: Dependencies) {
       const { transactionId } = action;
       if (transactionId && !carriers.has(transactionId)) carriers.set(transactionId, action);
       const { error, manualErrorHandling } = carriers.get(transactionId) ?? action;
-      return !(isOffline && action.availableOffline) && !(error && manualErrorHandling) && !isHeldByOpenTransaction(action);
+      const isWaiting = (isOffline && action.availableOffline) || closed.has(placeOf(action)) || isHeldByOpenTransaction(action);
+      return !isWaiting && !(error && manualErrorHandling);
     });
     // `maxBy` returns the first of several equal ones
     const next = maxBy(candidates, 'priority');
@@ -523,6 +545,8 @@ export function makeFlush(dependencies: Dependencies) {
   let isWaitingForOtherTab = false;
 
   async function tryToFlushQueue(): Promise<void> {
+    closed.clear();
+    if (queue.isQueueEmpty()) isUserTold = false;
     for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
       const request = members.length === 1 ? withFollowing(members[0]) : members;
       if (queue.findEarlierOfOtherTab(request)) {

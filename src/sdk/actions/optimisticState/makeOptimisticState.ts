@@ -373,6 +373,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     let wasOnline = connectionChecker.isOnline();
     connectionChecker.onConnectionChanged(({ onLine }) => {
       if (onLine && !wasOnline) void takeOverChanges();
+      // some changes may wait for another IP address
+      else if (onLine) flushInTheBackground();
       wasOnline = onLine;
     });
     flushInTheBackground();
