@@ -6,7 +6,7 @@ import { request, signUp, startService, type TestService, type TestUser } from '
 import { openDatabase } from '../db/database';
 import { databaseFile, engine } from '../db/dataFolder';
 import { users } from '../db/tables';
-import { ask, codeOf, makeList, meet, type TestList, uuid } from '../testing';
+import { ask, asStep, codeOf, makeList, meet, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -295,6 +295,45 @@ it('leaves out people who have left the list, unless they are assigned already, 
   await list.add('Assigned', { [whoKey]: [ben.id] });
   await settle();
   expect((await list.byTitle()).Assigned[whoKey]).toEqual([ben.id]);
+});
+
+it('does not see new entries that are gone and changes that are undone before it runs', async () => {
+  const predefinedCategories = [{ name: 'Doing' }, { name: 'Done' }];
+  const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
+  const { Stage } = list.byName;
+  const [doing, done] = Stage.elementData.predefinedCategories.map(({ id }: { id: number }) => id);
+  const isDone = { elementId: Stage.id, modus: CODES.filterTermModi.CONTAINS, filterCategories: [done], negated: false };
+  const rules = [
+    await automate(onCreated(list), comment),
+    await automate(steps.buildMatchedEntryTrigger({ listId: list.id, toFilter: { AND: { TERMS: [isDone] } } }), comment),
+  ];
+  const { id } = await list.add('Lamp');
+  const move = (label: number, step: string, undone?: string) =>
+    ask(ada, 'PUT', `${list.path}/entries/${id}`, { [`${Stage.uuid}_categories`]: [label] }, asStep(step, undone));
+  const countRuns = async () => {
+    await settle();
+    return (await Promise.all(rules.map(({ runs }) => runs()))).map(({ length }) => length);
+  };
+  // automations have just run, and run again in a second
+  expect(await countRuns()).toEqual([1, 0]);
+  const step = uuid();
+  await ask(ada, 'DELETE', `${list.path}/entries/${(await list.add('Mistake')).id}`, {});
+  await move(done, step);
+  await move(doing, uuid(), step);
+  expect(await countRuns()).toEqual([1, 0]);
+  await move(done, uuid());
+  expect(await countRuns()).toEqual([1, 1]);
+});
+
+it('goes on after texts that are too long', async () => {
+  const [list, copies] = [await makeList(ada), await makeList(ada)];
+  const rule = await automate(onCreated(list), createIn(copies, { Title: text(titleOf(list), titleOf(list)) }));
+  const long = { [list.title]: 'x'.repeat(60_000) };
+  await ask(ada, 'POST', `${list.path}/entries-bulk`, Array(CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT + 1).fill(long));
+  await list.add('Ha');
+  await settle();
+  expect(Object.keys(await copies.byTitle())).toEqual(['HaHa']);
+  expect((await rule.errors()).filter(Boolean)).toHaveLength(CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT + 1);
 });
 
 it('mentions the people whom its owner has named in a comment, but none whom a value names', async () => {

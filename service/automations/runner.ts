@@ -118,15 +118,21 @@ function handleEvent(event: EntryEvent, automationId: number): void {
   else if (chain) chains.update(chain.id, { runs: chain.runs + 1 });
 }
 
+/** Whether the entry was deleted before the first automation runs. A new one that is archived by then was a mistake. */
+function isOver({ entryId, before, hasBegun }: EntryEvent): boolean {
+  const entry = getEntry(entryId);
+  return !entry || (!before && !hasBegun && entry.deprecated_at !== null);
+}
+
 /** Handles the next event in the queue for one automation. Returns whether there was one. */
 function runNext(): boolean {
   const [event] = entryEvents.select('true ORDER BY "turn", id LIMIT 1');
   if (!event) return false;
   const { id, entryId, chainId } = event;
-  const [automationId, ...automationIds] = event.automationIds;
-  if (automationIds.length) entryEvents.update(id, { automationIds });
+  const [automationId, ...automationIds] = isOver(event) ? [] : event.automationIds;
+  if (automationIds.length) entryEvents.update(id, { automationIds, hasBegun: true });
   else entryEvents.remove(id);
-  attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
+  if (automationId) attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
   if (chainId && !entryEvents.value('count(*)', '"chainId" = ?', chainId)) removeWith('chainId', chainId);
   return true;
 }

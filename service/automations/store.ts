@@ -72,7 +72,10 @@ function mailStop(automation: StoredAutomation, { error }: NonNullable<Outcome['
   });
 }
 
-/** Logs a run with a copy of the automation as it was, and counts failures in a row. */
+/**
+ * Logs a run with a copy of the automation as it was, and counts failures in a row. A text that is too long does not count: it comes from an
+ * entry, and the automation works for the others.
+ */
 export function recordRun(automation: StoredAutomation, { done, failedAction }: Outcome): void {
   addActivity({
     type: activityTypes.AUTOMATION_RUN,
@@ -83,6 +86,7 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
     automationName: automation.name,
     changedData: { automation: toAutomation(automation), context: { actions: done }, ...(failedAction && { failedAction }) },
   });
+  if (failedAction?.error.descriptionId === ('ERRORS.AUTOMATION_TEXT_TOO_LONG' satisfies Refusal)) return;
   const isFinal = lostRights.includes(failedAction?.error.descriptionId) && isAbandoned(automation);
   const formerCount = isFinal ? CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT : automation.consecutiveErrorCount;
   const consecutiveErrorCount = failedAction ? formerCount + 1 : 0;

@@ -23,6 +23,8 @@ export interface EntryEvent {
   after: StoredEntry;
   /** The automations that watched the list at that moment, and have not run yet. */
   automationIds: number[];
+  /** Whether others have run already. */
+  hasBegun?: boolean;
   appType: AppType;
   /** If an automation has made the change: see `AutomationChain`. */
   causes?: readonly number[];
@@ -48,15 +50,18 @@ const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
     .filter((key) => key.charAt(36) === '_' && !derivedParts.has(key.slice(37)))
     .map((key) => key.slice(0, 36));
 
-/** Queues an event. A request, or a run, may write an entry several times: automations see one change, from the first state to the last. */
+/**
+ * Queues an event. A request, or a run, may write an entry several times: automations see one change, from the first state to the last. They
+ * do not see a change that is undone before they run.
+ */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
-  const { isUnwatched, automation, appType } = caller();
+  const { isUnwatched, automation, appType, undone } = caller();
   const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
   const watching = isUnwatched ? [] : automations.where({ watchedListId: listId }).filter(isRunning);
   if (watching.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
-  if (queued?.created_at === now()) entryEvents.update(queued.id, { after });
+  if (queued && (queued.created_at === now() || (undone && !queued.hasBegun))) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     const automationIds = watching.map(({ id }) => id);
     entryEvents.insert({ listId, entryId, turn: nextTurnOf(listId), before: before ?? null, after, automationIds, appType, ...chain });
