@@ -746,6 +746,66 @@ describe('forms and published lists', () => {
     expect((await change(ada, 'a guess'))[(await ask(ada, 'GET', `${list.path}/entries/${id}`)).uuid].before[verdict]).toBe('SECRET');
   });
 
+  it('a form tells those who fill it in nothing about other fields, not even in its response', async () => {
+    const list = await makeList(ada, [
+      { name: 'Phone', elementcategory: 1 },
+      { name: 'SECRET verdict', elementcategory: 1 },
+      { name: 'SECRET gone', elementcategory: 1 },
+      { name: 'SECRET grade', elementcategory: 6, elementData: { predefinedCategories: [{ name: 'SECRET' }] } },
+      { name: 'SECRET score', elementcategory: 17, elementData: { formula: '1 + 1' } },
+    ]);
+    const { Phone, 'SECRET verdict': verdict, 'SECRET gone': gone } = list.byName;
+    const [phone, note] = [Phone, verdict].map(({ uuid }) => `${uuid}_text`);
+    await ask(ada, 'PUT', `${list.path}/elements/${verdict.id}`, { businessData: { text: 'SECRET' } });
+    await ask(ada, 'DELETE', `${list.path}/elements/${gone.id}`);
+    await ask(ada, 'PUT', list.path, { description: 'SECRET' });
+    const term = (elementId: number, text: string) => ({ elementId, modus: 'contains', negated: false, text });
+    const filter = { OR: { TERMS: [term(verdict.id, 'SECRET'), term(Phone.id, '555')] } };
+    const conditionalLogic = [{ key: 'b', filter, action: { type: 'submitForm' } }];
+    const pages = [{ key: 'a', title: 'You', controls: [{ key: 'phone', type: 'textInput', elementId: Phone.id }], conditionalLogic }];
+    const view = { type: CODES.viewTypes.FORM, settings: { captcha: 'none', pages } };
+    const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
+    const places = [
+      list.path,
+      `${list.path}/elements`,
+      `${list.path}/recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z`,
+      `users/me/${list.path}/views`,
+      `workspaces/${list.workspaceId}/lists`,
+    ];
+
+    // a list that is published for reading shows its fields, but not those that were removed before
+    await publish(ada, list, 'readOnlyListUser', eve, visitor);
+    expect(JSON.stringify(await ask(visitor, 'GET', places[1]))).toContain('SECRET verdict');
+    expect(JSON.stringify(await ask(visitor, 'GET', places[2]))).not.toContain('SECRET gone');
+
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    const { messages, socket } = await connect(service, null, [`tavrin_room_list_${list.id}`], [list.shortId]);
+    for (const user of [visitor, eve]) {
+      for (const place of places) expect(JSON.stringify(await ask(user, 'GET', place)), place).not.toContain('SECRET');
+      const [seen] = await ask(user, 'GET', `users/me/${list.path}/views`);
+      expect(seen.settings.pages[0].conditionalLogic[0].filter.OR.TERMS).toEqual([{ elementId: verdict.id }, term(Phone.id, '555')]);
+      const answer = { uuid: uuid(), [phone]: '555 100' };
+      const sent = await ask(user, 'POST', `${list.path}/forms/${form.id}/entries`, answer);
+      const payload = { formViewId: form.id, entry: { [phone]: '555 200' } };
+      const action = { action: 'SUBMIT_LIST_ENTRY_FORM', identifiers: { listId: list.id, uuid: uuid() }, payload };
+      const others = await ask(user, 'POST', 'actions?include=made', { actions: [action] });
+      expect([sent[phone], others.entriesPerList[list.id][0][phone]]).toEqual(['555 100', '555 200']);
+      expect(JSON.stringify([sent, others])).not.toContain('SECRET');
+      // default values are stored all the same
+      expect(await ask(ada, 'GET', `${list.path}/entries/${sent.id}`)).toMatchObject({ [note]: 'SECRET' });
+    }
+    // the server does not confirm that a room was joined
+    await expect
+      .poll(async () => {
+        await ask(ada, 'PUT', list.path, { itemName: uuid() });
+        await ask(ada, 'PUT', `${list.path}/views/${form.id}`, { name: uuid() });
+        return messages.map(({ modelName }) => modelName);
+      })
+      .toEqual(expect.arrayContaining(['lists', 'views']));
+    expect(JSON.stringify(messages)).not.toContain('SECRET');
+    socket.close();
+  });
+
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {
     const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
     const values = { type: CODES.viewTypes.FORM, name: 'Apply', settings: { pages: [] } };

@@ -1,5 +1,5 @@
 import { sortBy, uniq } from 'lodash-es';
-import { findListRights, showsMore } from '../../src/shared/listRights';
+import { findListRights, hideBoth, showsMore } from '../../src/shared/listRights';
 import {
   type AccessLimit,
   CODES,
@@ -22,10 +22,12 @@ import {
   type StoredUser,
   templates,
   users,
+  views,
   workspaces,
 } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
+import { findAskedFields, hasHadForm } from '../lists/publishedForms';
 import { elementsReferringTo } from '../lists/references';
 
 /** The rights of one holder in a list, workspace or organization. */
@@ -195,10 +197,16 @@ function publicGrantOf(holder: Holder, list: List): Grant | null {
   return { ...grant({ ...hiding, roleId }), permissions, isPublic: true };
 }
 
+/** Who may not read entries sees only the fields for which a form asks. Without any form, they add entries in the other views. */
+function withAsked(held: Grant | null, listId: number): Grant | null {
+  if (!held || held.permissions.includes('getListEntries') || !hasHadForm(listId)) return held;
+  return { ...held, ...hideBoth(held, { elementRestrictions: { mode: 'ALLOW_LIST', elementIds: findAskedFields(listId) } }) };
+}
+
 function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
   if (resource === 'list') {
     const list = lists.get(id);
-    return list ? (memberGrantOf(holder, list) ?? publicGrantOf(holder, list)) : null;
+    return list ? withAsked(memberGrantOf(holder, list) ?? publicGrantOf(holder, list), id) : null;
   }
   const direct = firstOf(accessesFor(holder, resource, id));
   if (!direct && resource === 'workspace') {
@@ -226,7 +234,8 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
 
 /** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
-  const state = [accesses, elements, groups, lists, organizations, restrictions, users, workspaces].map((table) => table.version()).join();
+  const tables = [accesses, elements, groups, lists, organizations, restrictions, users, views, workspaces];
+  const state = tables.map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
   knownFor = state;
   const key = `${holder.userId}/${holder.accessId}/${holder.linkedListIds}/${holder.ip}/${holder.mayReturn}/${resource}/${id}`;

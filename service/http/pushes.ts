@@ -1,26 +1,27 @@
-import type {
-  AccessChange,
-  CategorySortOrder,
-  Json,
-  List,
-  Notification,
-  PushMessage,
-  RecurrenceRule,
-  Reminder,
-  Subscription,
-  TagAssignment,
-  User,
-  UserTag,
-  View,
-  Workspace,
+import {
+  type AccessChange,
+  type CategorySortOrder,
+  CODES,
+  type Json,
+  type List,
+  type Notification,
+  type PushMessage,
+  type RecurrenceRule,
+  type Reminder,
+  type Subscription,
+  type TagAssignment,
+  type User,
+  type UserTag,
+  type View,
+  type Workspace,
 } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
 import { toAccess } from '../access/accesses';
-import { grantOf, type Holder } from '../access/rights';
+import { grantOf, type Holder, may } from '../access/rights';
 import { toUser } from '../auth/people';
 import { lists, type StoredAccess, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
-import { isSeenBy } from '../lists/views';
+import { isSeenBy, withFormOfSubmitter } from '../lists/views';
 import { caller, queuePush } from './caller';
 
 /**
@@ -122,7 +123,12 @@ export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, m
 
 /** `to` names the receivers when nobody can see the list any more. */
 export function pushList(action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) {
-  queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
+  queuePush({
+    to,
+    message: push('lists', action, { data: list, ...maker() }),
+    toSender,
+    forUser: (message, holder) => ({ ...message, data: withFormOfSubmitter(list, holder) }),
+  });
   syncOrganizationResources(workspaces.get(list.workspaceId));
 }
 
@@ -141,7 +147,7 @@ export function pushWorkspace(action: Change, workspace: Workspace, { toSender =
 }
 
 /** Sends a private view only to its owner. For everybody else, it is removed. */
-export const pushViews = (action: Change, listId: number, views: View[]) =>
+export function pushViews(action: Change, listId: number, views: View[]) {
   queuePush({
     to: { listId },
     message: push('views', action, { listIdentifier: listId, data: views, ...maker() }),
@@ -152,6 +158,11 @@ export const pushViews = (action: Change, listId: number, views: View[]) =>
       return isNew ? null : { ...message, data: seen };
     },
   });
+  // who may only fill in the forms of the list sees the fields for which they ask
+  if (views.some(({ type }) => type === CODES.viewTypes.FORM))
+    syncListRights(listId, () => !may(caller().holder, 'getListEntries', 'list', listId));
+}
+
 /** Updates a view on the user's other devices with the settings made on this one. */
 export const pushOwnView = (userId: number, view: View) =>
   queuePush({ to: { users: [userId] }, message: push('views', 'update', { listIdentifier: view.listId!, data: [view], ...maker() }) });

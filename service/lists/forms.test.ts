@@ -1,11 +1,11 @@
 import { mapKeys } from 'lodash-es';
 import { expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
-import { request } from '../../tests/fixtures/service';
+import { request, type TestUser } from '../../tests/fixtures/service';
 import { captchas } from '../auth/captcha';
 import { hashToken } from '../auth/secrets';
 import { openDatabase } from '../db/database';
-import { ask, codeOf, makeList, makeVisitor, publish, startWith, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, uuid } from '../testing';
 
 it('accepts forms from visitors who have solved the captcha, and sends their answers by e-mail', async () => {
   const [service, ada] = await startWith('Ada');
@@ -194,5 +194,26 @@ it('keeps answers in fields that were archived while a visitor filled in the for
   await ask(visitor, 'POST', path, { uuid: uuid(), [list.title]: 'Carl', [seats]: 3, [table]: 'At the front' });
   for (const field of [Seats, Table]) await ask(ada, 'PUT', `${list.path}/elements/${field.uuid}/restore`);
   expect(await list.all()).toMatchObject([{ [list.title]: 'Carl', [seats]: 3, [table]: null }]);
+  await service.close();
+});
+
+it('makes those who may only fill in a form load its fields again when it asks for others', async () => {
+  const [service, ada, eve] = await startWith('Ada', 'Eve');
+  const list = await makeList(ada, [{ name: 'Seats', elementcategory: 2 }]);
+  const askFor = ({ id }: { id: number }) => ({ pages: [{ key: 'a', controls: [{ key: `${id}`, elementId: id }] }] });
+  const view = { type: CODES.viewTypes.FORM, settings: askFor(list.byName.Title) };
+  const { id } = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'writeOnlyListUser' });
+  const { messages, socket } = await connect(service, eve.token, [`tavrin_room_list_${list.id}`]);
+  const change = async (field: { id: number }) => {
+    await ask(ada, 'PUT', `${list.path}/views/${id}`, { settings: askFor(field) });
+    return messages.map(({ modelName }) => modelName);
+  };
+  const namesFor = async (user: TestUser) => (await ask(user, 'GET', `${list.path}/elements`)).map((field: { name: string }) => field.name);
+  expect(await namesFor(eve)).not.toContain('Seats');
+  // the server does not confirm that a room was joined
+  await expect.poll(async () => [...(await change(list.byName.Title)), ...(await change(list.byName.Seats))]).toContain('list-rights');
+  expect(await namesFor(eve)).toContain('Seats');
+  socket.close();
   await service.close();
 });

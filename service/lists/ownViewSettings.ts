@@ -2,6 +2,7 @@ import { isEqual, mapValues, omit, pickBy } from 'lodash-es';
 import { CODES, type View } from '../../src/shared/records';
 import { type Grant, grantOf, type Holder } from '../access/rights';
 import { table } from '../db/database';
+import { withoutForeignConditions } from './publishedForms';
 
 /** Settings by name: the reader's own value, and the shared value at the time when it was set. */
 type Choices = Record<string, { own?: unknown; shared?: unknown }>;
@@ -18,11 +19,11 @@ const ownSettings = table<{ id: number; listId: number; viewId: number; userId: 
 /** The right to update views lets readers change only their own settings. Changing them for everybody takes the right to add views. */
 export const maySetForAll = ({ permissions }: Grant) => permissions.includes('createListViews');
 
-/** Who only fills in a form, or visits a published list, does not learn who gets the answers by e-mail. */
-function withoutMails(view: View, grant: Grant | null): View {
+/** Who only fills in a form, or visits a published list, learns neither who gets the answers by e-mail nor about other fields. */
+function asFilledIn(view: View, grant: Grant | null): View {
   const isMember = grant && !grant.isPublic && grant.permissions.includes('getListEntries');
   if (isMember || view.type !== CODES.viewTypes.FORM) return view;
-  return { ...view, settings: omit(view.settings, ['confirmationEmail', 'confirmationEmailTemplate']) };
+  return withoutForeignConditions({ ...view, settings: omit(view.settings, ['confirmationEmail', 'confirmationEmailTemplate']) });
 }
 
 /** Returns a view of a list as its holder sees it, with the user's own settings. */
@@ -30,7 +31,7 @@ export function asSetBy(holder: Holder, shared: View): View {
   const { userId } = holder;
   if (!shared.isPublic || !shared.listId) return shared;
   const grant = grantOf(holder, 'list', shared.listId);
-  const view = withoutMails(shared, grant);
+  const view = asFilledIn(shared, grant);
   const found = userId && ownSettings.first({ viewId: view.id, userId });
   if (!found || !grant) return view;
   const updated_at = [found.updated_at, view.updated_at].sort()[1];

@@ -41,11 +41,16 @@ export function formOfSubmitter(list: List, { permissions }: Pick<Grant, 'permis
   return forms.find(({ uuid }) => uuid === list.settings.createEntriesUsingFormViewUUID) ?? forms.sort(bySortOrder)[0] ?? null;
 }
 
-/** The list as its holder sees it: clients then open that form wherever they offer a new entry. */
+/**
+ * The list as its holder sees it: clients then open that form wherever they offer a new entry. Visitors of a form need nothing else of the
+ * description and the settings.
+ */
 export function withFormOfSubmitter(list: List, holder: Holder): List {
   const grant = grantOf(holder, 'list', list.id);
   const form = grant && formOfSubmitter(list, grant);
-  return form ? { ...list, settings: { ...list.settings, createEntriesUsingFormViewUUID: form.uuid } } : list;
+  if (!form) return list;
+  const own = { createEntriesUsingFormViewUUID: form.uuid };
+  return grant.isPublic ? { ...list, description: null, settings: own } : { ...list, settings: { ...list.settings, ...own } };
 }
 
 /** Default names of views. */

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import type { List } from '../../src/shared/records';
 import { renamedSince } from '../access/renamedPeople';
 import { type Grant, grantOf } from '../access/rights';
@@ -97,10 +98,15 @@ export default [
       const changedElements = grant.permissions.includes('getListElements')
         ? visibleElements(list.id, { withRemoved: true }).filter(({ id }) => (elements.get(id)?.updated_at ?? '') >= fromDate)
         : [];
+      const gone = ['id', 'uuid', 'listId', 'created_at', 'updated_at', 'deprecated_at'] as const;
       return {
         // null makes the pages offer to load everything again
         listEntriesDelta: changed.length <= MAXIMAL_PAGE ? deltaOf(changedFor(list, changed), fromDate) : null,
-        listElementsDelta: deltaOf(changedElements, fromDate),
+        listElementsDelta: deltaOf(
+          // visitors may have come after a field was removed
+          changedElements.map((element) => (grant.isPublic && element.deprecated_at ? pick(element, gone) : element)),
+          fromDate,
+        ),
         listActivitiesDelta: changedActivities && changedActivities.length <= MAXIMAL_PAGE ? deltaOf(changedActivities, fromDate) : null,
       };
     },
