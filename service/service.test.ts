@@ -1,8 +1,9 @@
 import { get } from 'node:http';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 import { releaseNotes } from './activity/releaseNotes';
 import { openDatabase } from './db/database';
+import { databaseFile, engine } from './db/dataFolder';
 import { limitRequests } from './http/limits';
 import { connect } from './testing';
 
@@ -199,6 +200,25 @@ describe('the push socket', () => {
     expect(sender.messages).toEqual([]);
     expect(stranger.messages).toEqual([]);
     for (const { socket } of [sender, second, stranger]) socket.close();
+  });
+
+  it('closes a connection that it cannot serve, while a backup locks the database, and no other', async () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const other = await connect(service, eve.token, [`tavrin_room_user_${eve.id}`]);
+    const hear = async () => {
+      await eve.request('PUT', '/api/v1/users/me/settings', { language: 'en' });
+      expect(await other.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
+    };
+    await hear();
+    const backup = new (engine().DatabaseSync)(databaseFile(service.folder));
+    backup.exec('BEGIN IMMEDIATE');
+    const { socket } = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+    await new Promise((resolve) => socket.on('close', resolve));
+    backup.exec('ROLLBACK');
+    backup.close();
+    await hear();
+    other.socket.close();
+    log.mockRestore();
   });
 
   it('tells visitors of a public list who has changed it, without the e-mail address', async () => {

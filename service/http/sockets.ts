@@ -116,6 +116,16 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     if (message?.action === 'leave') leave(connection, message);
   }
 
+  /** What fails for one connection concerns no other. Its client reconnects, and loads what it has missed. */
+  function isolate(connection: Connection, work: () => void) {
+    try {
+      work();
+    } catch (error) {
+      console.error('A WebSocket connection failed and was closed:', error);
+      connection.socket.close();
+    }
+  }
+
   /** Removes connections from rooms that they joined with an ended session. Clients then reconnect, and learn that the session is over. */
   function leaveRoomsOfEndedSessions() {
     if (sessions.version() === sessionsSeen) return;
@@ -134,13 +144,15 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     const isFor = (holder: Holder) =>
       !isForReceiver ||
       runForCaller({ ...sender, user: users.get(holder.userId) ?? null, session: null, token: null, holder }, isForReceiver).result;
-    for (const connection of connections) {
-      if (connection.id === sparkId && !toSender) continue;
+    const deliverTo = (connection: Connection) => {
       const rooms = [...connection.rooms];
-      if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) continue;
+      if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) return;
       const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder) && isFor(holder))?.[1];
       const own = room && (forUser ? forUser(message, room.holder) : message);
       if (own) send(connection, own, room.holder);
+    };
+    for (const connection of connections) {
+      if (connection.id !== sparkId || toSender) isolate(connection, () => deliverTo(connection));
     }
   }
 
@@ -152,7 +164,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       server.handleUpgrade(request, socket, head, (webSocket) => {
         const connection: Connection = { id: createUuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
         connections.add(connection);
-        webSocket.on('message', (data) => receive(connection, String(data)));
+        webSocket.on('message', (data) => isolate(connection, () => receive(connection, String(data))));
         webSocket.on('close', () => connections.delete(connection));
         webSocket.on('error', () => webSocket.terminate());
         send(connection, { messagetype: 'connection', id: connection.id });
