@@ -4,7 +4,7 @@ import { urlOf } from '../fixtures/editions';
 import { publish } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
-import { addLine, details, openAs, pasteLines, phone, revert, signIn, titles } from '../fixtures/screens';
+import { addLine, details, field, openAs, pasteLines, phone, revert, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
 
@@ -98,6 +98,7 @@ test('moves an entry by dragging, and edits a title inside the list', async ({ p
 test('keys pressed after a click apply to the clicked entry, even before it has opened', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
+  await makeField(ada, list, 'Notes', 'Textfield');
   await delaySdk(page, 300);
   await open(page, ada, list);
   await titles(page).nth(0).click();
@@ -109,6 +110,18 @@ test('keys pressed after a click apply to the clicked entry, even before it has 
   await page.keyboard.press('Enter');
   await expect(titles(page)).toHaveText(['One', 'Two and a half', 'Three']);
   await expect(details(page)).toContainText('Two and a half');
+
+  // also while a text of the former entry is open
+  await field(page, 'Notes').click();
+  await expect(field(page, 'Notes').locator(':read-write:focus')).toHaveCount(1);
+  await page.keyboard.type('Nearly');
+  await titles(page).nth(2).hover();
+  await Promise.all([page.mouse.down(), page.mouse.up(), page.keyboard.press('Enter')]);
+  await page.keyboard.type(' and more', { delay: 60 });
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['One', 'Two and a half', 'Three and more']);
+  await titles(page).nth(1).click();
+  await expect(field(page, 'Notes').locator('.tavrin-control-textfield__preview')).toHaveText('Nearly');
 });
 
 test('a click right after a colleague has moved the rows opens none, but one after the user has moved them does', async ({

@@ -147,11 +147,14 @@ lazyModule('tavrin.dialogs').directive(
         async function saveAndClose(selected: JQLite) {
           const control = scopeOf(selected);
           if (!control) return;
+          // the next keys are already for what the user has clicked
+          keys.releaseExclusiveKeyAccess();
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
             // The control reports its own failures. After a question, the user may go on typing, and `$q` would wait for a pause.
             const isSaved = await (async () => control.update?.())().catch(() => {});
             if (isSaved === false && !scope.$$destroyed) {
               // the user continues to write, also if a click elsewhere has taken the focus
+              keys.requestExclusiveKeyAccess();
               if (!selected[0].contains(document.activeElement)) control.focusMe?.();
               scope.$applyAsync();
               return;
