@@ -6,7 +6,7 @@ import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces 
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
-import { deleteList, moveList } from '../lists/lists';
+import { deleteLists, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
@@ -51,10 +51,8 @@ export function deleteAccount(user: StoredUser): void {
     if (!heir) continue;
     transferTo({ workspaceId: resource.id }, heir, 'consequence');
   }
-  for (const { resource, heir, ends } of plan.lists) {
-    if (ends) deleteList(resource);
-    if (heir) inheritList(resource.id, heir);
-  }
+  deleteLists(plan.lists.flatMap(({ resource, ends }) => (ends ? resource : [])));
+  for (const { resource, heir } of plan.lists) if (heir) inheritList(resource.id, heir);
   for (const { resource, heir } of plan.workspaces) {
     if (!heir) {
       moveListsOfOthers(resource, user.id);

@@ -172,6 +172,27 @@ it('stores references on both sides, and updates the titles there', async () => 
   expect((await ask('GET', `${tasks.path}/entries/${task.id}`))[`${field.uuid}_references`]).toEqual([]);
 });
 
+it('keeps references and their totals when the field on the other side is deleted for good', async () => {
+  const projects = await makeList();
+  const fields = [
+    { name: 'Effort', elementcategory: 2 },
+    { name: 'Project', elementcategory: 16, elementData: { childListUUID: projects.uuid } },
+  ];
+  const { byName, path, add } = await makeList(fields);
+  const [total] = await ask('POST', `${projects.path}/elements`, [
+    { name: 'Total', elementcategory: 17, elementData: { formula: 'Sum({Things:Effort})' } },
+  ]);
+  const project = await projects.add('Bridge');
+  const values = { [`${byName.Project.uuid}_references`]: [project.uuid], [`${byName.Effort.uuid}_number`]: 2 };
+  const [draw, paint] = [await add('Draw', values), await add('Paint', values)];
+  for (const state of ['elements', 'deprecated-elements']) await ask('DELETE', `${path}/${state}/${byName.Project.uuid}`);
+  await ask('PUT', `${path}/entries/${draw.uuid}`, { [`${byName.Effort.uuid}_number`]: 5 });
+  const readTotal = async () => (await ask('GET', `${projects.path}/entries/${project.uuid}`))[`${total.uuid}_value`];
+  expect(await readTotal()).toBe(7);
+  await ask('DELETE', `${path}/entries/${paint.uuid}`);
+  expect(await readTotal()).toBe(5);
+});
+
 it('returns the changes since a watermark in pages, until nothing is new', async () => {
   const list = await makeList();
   const stamps = () => ask('GET', `${list.path}/updated-at`);

@@ -66,6 +66,7 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
     if (!own || own.deprecated_at)
       return formulaFailure(isAggregation ? 'FORMULA_UNKNOWN_REFERENCE' : 'FORMULA_UNKNOWN_ELEMENT', own?.name ?? '?');
     const targetId = isOfCategory('References')(own) ? own.elementData.childList?.id : formula.listId;
+    if (targetId && !lists.get(targetId)) return formulaFailure('FORMULA_DEPRECATED_LIST', own.name);
     const read = isAggregation && targetId ? findField(targetId, operand.field) : own;
     if (!read || read.deprecated_at) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', read?.name ?? '?', own.name);
     const gap = isFormula(read) && !seen.has(read.uuid) ? findGap(read, seen) : undefined;

@@ -31,6 +31,7 @@ import {
   text,
   uuid,
 } from '../http/parameters';
+import { syncElements } from '../http/pushes';
 import { type DefaultName, defaultName } from './defaultNames';
 import { settleFormula } from './elementFormulas';
 import { categoriesById, categoryOf, elements, findElement, options } from './elements';
@@ -234,16 +235,26 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   return findElement(element.listId, element.id, { removed: true });
 }
 
-/** Keeps the referenced list and the mirrored field, which cannot be changed after the field was created. */
+/** Keeps the referenced list and the mirrored field, which cannot be changed while the list exists. */
 function keepLinks({ elementData }: ListElement, given: GivenElementData): GivenElementData {
   const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
-  const linked = childList ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
+  const isKept = childList && (lists.get(childList.id) || given.childListUUID === childListUUID);
+  const linked = isKept ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
   return given.formula && given.formula === formula ? { ...linked, formulaWithIds } : linked;
 }
+
+/** Returns the field of the other list that stores the same references, archived or not. */
+export const mirrorOf = ({ elementData: { mirrorElementUUID } }: ListElement) =>
+  mirrorElementUUID ? elements.first({ uuid: mirrorElementUUID }) : undefined;
 
 export function deleteElement(element: ListElement): void {
   for (const { id } of options.where({ elementId: element.id })) options.remove(id);
   elements.remove(element.id);
+  // the other side keeps its references, and is the only one that has them from now on
+  const mirror = mirrorOf(element);
+  if (!mirror) return;
+  elements.update(mirror.id, { elementData: omit(mirror.elementData, 'mirrorElementUUID') });
+  syncElements(mirror.listId, { toSender: true });
 }
 
 export const systemFields: Partial<Record<ElementCategory['name'], DefaultName>> = {

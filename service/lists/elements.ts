@@ -1,4 +1,4 @@
-import { keyBy, pick } from 'lodash-es';
+import { keyBy, omit, pick } from 'lodash-es';
 import { CODES, ELEMENT_CATEGORIES, type ElementCategory, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { table } from '../db/database';
@@ -101,9 +101,11 @@ function withChildList(record: ListElement, withElements: boolean): ListElement 
   const element = withoutCaptions(record);
   if (!element.elementData.childList) return element;
   const { id, uuid, shortId } = element.elementData.childList;
-  // the name of a list that was deleted permanently is still stored here
+  const list = lists.get(id);
+  // its users can choose another list
+  if (!list) return { ...element, elementData: omit(element.elementData, 'childList') };
   const grant = grantOf(caller().holder, 'list', id);
-  const shown = grant && pick(found(lists.get(id)), ['name', 'deprecated_at', 'itemName', 'itemNamePlural']);
+  const shown = grant && pick(list, ['name', 'deprecated_at', 'itemName', 'itemNamePlural']);
   const inner = grant && withElements ? elementsOf(id).filter((other) => isVisible(other, grant)) : [];
   return {
     ...element,

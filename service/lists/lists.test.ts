@@ -128,6 +128,39 @@ it('removes a workspace with its lists, restores those that were removed with it
   expect(await codeOf(ada, 'POST', `${one.path}/entries`)).toBeUndefined();
 });
 
+it('ends the links of other lists to a permanently deleted one, and the results that came from it', async () => {
+  const orders = await makeList(ada, [{ name: 'Amount', elementcategory: 2 }]);
+  const link = { name: 'Orders', elementcategory: 16, elementData: { childListUUID: orders.uuid } };
+  const customers = await makeList(ada, [link, { name: 'Spent', elementcategory: 17, elementData: { formula: 'Sum({Orders:Amount})' } }]);
+  const order = await orders.add('Order', { [`${orders.byName.Amount.uuid}_number`]: 5 });
+  const { Orders, Spent } = customers.byName;
+  await customers.add('Ann', { [`${Orders.uuid}_references`]: [order.uuid] });
+  await customers.add('Ben');
+  const read = async () =>
+    (await customers.all()).map((entry) => [entry[`${Spent.uuid}_value`], entry[`${Orders.uuid}_references_sort`]?.length ?? 0]);
+  expect(await read()).toEqual([
+    [5, 1],
+    [0, 0],
+  ]);
+  await ask(ada, 'DELETE', orders.path);
+  await ask(ada, 'DELETE', `deprecated-${orders.path}`);
+  expect(await read()).toEqual([
+    [null, 0],
+    [null, 0],
+  ]);
+  const readLink = async () => {
+    const fields: any[] = await ask(ada, 'GET', `${customers.path}/elements`);
+    return fields.find(({ name }) => name === 'Orders').elementData;
+  };
+  const former = await readLink();
+  expect(former).not.toHaveProperty('childList');
+  // a later change keeps the field as it is, unless the user chooses another list
+  await ask(ada, 'PUT', `${customers.path}/elements/${Orders.uuid}`, { elementData: former });
+  expect(await readLink()).toEqual(former);
+  await ask(ada, 'PUT', `${customers.path}/elements/${Orders.uuid}`, { elementData: { ...former, childListUUID: customers.uuid } });
+  expect(await readLink()).toMatchObject({ childList: { id: customers.id } });
+});
+
 it('notifies a user who was invited to a single list when its workspace is removed and restored', async () => {
   const list = await makeList(ada);
   await ask(ada, 'POST', `${list.path}/accesses`, { uuid: uuid(), userUUID: await meet(ada, eve), roleId: 'listAdmin' });

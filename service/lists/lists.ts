@@ -8,16 +8,18 @@ import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { contents, now, removeWith } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { lists, workspaces } from '../db/tables';
+import { clearValues, refreshFormulasOver } from '../entries/fields';
 import { redirectMovedTo } from '../entries/store';
 import { files } from '../files/files';
-import { caller } from '../http/caller';
+import { caller, unwatched } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, listOf, nullable, oneOf, optional, orNull, recordWith, text, uuid } from '../http/parameters';
-import { pushList, syncAccesses } from '../http/pushes';
+import { pushList, syncAccesses, syncElements } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
 import { deleteElement, makeFirstElements, type NewElement } from './elementChanges';
 import { allElementsOf } from './elements';
 import { withLinkHolders } from './linkSecrets';
+import { elementsReferringTo } from './references';
 import { firstTags, givenTag } from './resourceTags';
 import { addTaskFields } from './taskFields';
 import { makeView } from './views';
@@ -108,8 +110,25 @@ export function restoreList(list: List): List {
   return restored;
 }
 
-/** Permanently deletes a list, with everything that belongs to it. */
-export function deleteList(list: List): List {
+/** Clears what other lists have stored about entries of a permanently deleted one. */
+function forgetEntriesOf(listId: number): void {
+  for (const link of elementsReferringTo(listId)) {
+    unwatched(() => {
+      clearValues(link);
+      refreshFormulasOver(link);
+    });
+    syncElements(link.listId);
+  }
+}
+
+/** Permanently deletes lists, with everything that belongs to them. */
+export function deleteLists(all: readonly List[]): void {
+  all.forEach(remove);
+  // later, because many of the lists that refer to one of them are deleted too
+  for (const { id } of all) forgetEntriesOf(id);
+}
+
+function remove(list: List): void {
   const users = userIdsOf({ listId: list.id });
   redirectMovedTo(list.id);
   for (const element of allElementsOf(list.id)) deleteElement(element);
@@ -118,7 +137,6 @@ export function deleteList(list: List): List {
   lists.remove(list.id);
   pushList('update', { ...list, deprecated_at: list.deprecated_at ?? now() }, { to: { users } });
   syncAccesses(...users);
-  return list;
 }
 
 /**

@@ -8,7 +8,7 @@ import { lists, type StoredUser, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
-import { allVisibleLists, deleteList } from './lists';
+import { allVisibleLists, deleteLists } from './lists';
 import { firstTags } from './resourceTags';
 import { withFormOfSubmitter } from './views';
 
@@ -52,7 +52,7 @@ export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organiza
 
 /** Permanently deletes a workspace with its lists and everything else that belongs to it. */
 export function deleteWorkspace(workspaceId: number): void {
-  for (const list of lists.where({ workspaceId })) deleteList(list);
+  deleteLists(lists.where({ workspaceId }));
   const users = userIdsOf({ workspaceId });
   for (const { contentId } of files.where({ workspaceId })) if (contentId) contents.remove(contentId);
   removeWith('workspaceId', workspaceId);

@@ -18,7 +18,7 @@ import { syncElements, syncEntries } from '../http/pushes';
 import { route } from '../http/route';
 import { sortOrdersOf } from '../lists/boardOrders';
 import { boardDataOf, storeBoardOrder } from '../lists/boards';
-import { changeElement, deleteElement, elementValues, makeElement, newElement } from '../lists/elementChanges';
+import { changeElement, deleteElement, elementValues, makeElement, mirrorOf, newElement } from '../lists/elementChanges';
 import { formulaBuildingBlocks } from '../lists/elementFormulas';
 import { suggestMapping } from '../lists/elementMappings';
 import { allElementsOf, categoryOf, elements, findElement, findVisibleElement, isOfCategory, visibleElements } from '../lists/elements';
@@ -48,9 +48,6 @@ function restoreRenamedLabels<Values extends object>(
   const predefinedCategories = labels.map((label) => (isRenamed(label) ? { ...label, deprecated_at: null } : label));
   return { ...merged, elementData: { ...(merged as Partial<ListElement>).elementData, predefinedCategories } };
 }
-
-const mirrorOf = ({ elementData: { mirrorElementUUID } }: ListElement) =>
-  mirrorElementUUID ? elements.first({ uuid: mirrorElementUUID }) : undefined;
 
 function make(list: List, values: ReturnType<typeof newElement>, source?: ListElement): ListElement {
   const element = makeElement(list, values);

@@ -18,7 +18,7 @@ import { route } from '../http/route';
 import { changeDescribed } from '../lists/descriptions';
 import { newElement } from '../lists/elementChanges';
 import { lastTargetOf } from '../lists/elementMappings';
-import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
+import { changeList, deleteLists, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
 import { sortViews, withFormOfSubmitter } from '../lists/views';
@@ -119,7 +119,8 @@ export default [
   route('DELETE /api/v1/deprecated-lists/:listAllId', 'list: deleteList', {
     handle({ list }) {
       if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
-      return deleteList(list);
+      deleteLists([list]);
+      return list;
     },
   }),
 

@@ -275,3 +275,21 @@ test('users of the task edition get a list for tasks, unless they have done with
   await restart((database) => void setIn(database, 'users', ada.id, '$.hadInbox', true));
   expect([await readLists(ada), await readLists(ben)]).toMatchObject([[], [{ lists: [{ name: 'Inbox' }] }]]);
 });
+
+test('totals follow references whose other side was deleted for good', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const customers = await makeList(ada);
+  const link = { name: 'Customer', elementcategory: categoryIdOf('References'), elementData: { childListUUID: customers.uuid } };
+  const orders = await makeList(ada, [{ name: 'Price', elementcategory: categoryIdOf('Number') }, link]);
+  const formula = { name: 'Total', elementcategory: categoryIdOf('Formula'), elementData: { formula: 'Sum({Things:Price})' } };
+  const [total] = await ask(ada, 'POST', `${customers.path}/elements`, [formula]);
+  const mirror = (await ask(ada, 'GET', `${customers.path}/elements`)).find(({ name }: any) => name === 'Things');
+  const customer = await customers.add('Ann');
+  const order = await orders.add('Desk', { [`${orders.byName.Customer.uuid}_references`]: [customer.uuid] });
+  for (const state of ['elements', 'deprecated-elements'])
+    await ask(ada, 'DELETE', `${orders.path}/${state}/${orders.byName.Customer.uuid}`);
+  await restart((database) => void setIn(database, 'elements', mirror.id, '$.elementData.mirrorElementUUID', orders.byName.Customer.uuid));
+  await ask(ada, 'PUT', `${orders.path}/entries/${order.uuid}`, { [`${orders.byName.Price.uuid}_number`]: 5 });
+  expect((await ask(ada, 'GET', `${customers.path}/entries/${customer.uuid}`))[`${total.uuid}_value`]).toBe(5);
+});

@@ -11,6 +11,7 @@ import { endKeptAccesses } from './09-keptAccesses';
 import { letRecurrencesWait } from './10-recurrences';
 import { makeMissingInboxes } from './11-inboxes';
 import { markExceptions } from './12-exceptions';
+import { forgetDeletedMirrors } from './13-deletedMirrors';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
 export const steps: readonly Step[] = [
@@ -26,4 +27,5 @@ export const steps: readonly Step[] = [
   letRecurrencesWait,
   makeMissingInboxes,
   markExceptions,
+  forgetDeletedMirrors,
 ];
