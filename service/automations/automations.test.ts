@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import * as x from '../../src/shared/automations/expressions';
 import * as steps from '../../src/shared/automations/steps';
-import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES } from '../../src/shared/records';
+import { type AutomationAction, type AutomationExpression, type AutomationTrigger, CODES, type FilterTree } from '../../src/shared/records';
 import { request, signUp, startService, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { databaseFile, engine } from '../db/dataFolder';
@@ -240,13 +240,22 @@ it('fails instead of clearing a field when a label, person or watched field that
   const [open, paid] = Stage.elementData.predefinedCategories;
   const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listUser' });
   const onTitle = steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [list.byName.Title.uuid] });
+  const withStage = (label: { id: number }) => ({
+    elementId: Stage.id,
+    modus: CODES.filterTermModi.CONTAINS,
+    filterCategories: [label.id],
+  });
+  const whenMatched = (toFilter: FilterTree) => automate(steps.buildMatchedEntryTrigger({ listId: list.id, toFilter }), comment);
   const rules = [
     await automate(onTitle, change(list, { Stage: x.buildCategoriesElementValueExpression([paid.id]) })),
     await automate(onTitle, change(list, { Who: x.buildPersonsElementValueExpression([ben.id]) })),
     await automate(steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [Note.uuid] }), comment),
+    await whenMatched({ AND: { TERMS: [withStage(paid)] } }),
+    await whenMatched({ OR: { TERMS: [withStage(paid), withStage(open)] } }),
   ];
   const kept = { [`${Stage.uuid}_categories`]: [open.id], [`${Who.uuid}_persons`]: [ada.id] };
   const entry = await list.add('Lamp', kept);
+  await settle();
 
   const elementData = { ...Stage.elementData, predefinedCategories: [open, { ...paid, deprecated_at: new Date().toISOString() }] };
   await ask(ada, 'PUT', `${list.path}/elements/${Stage.id}`, { elementData });
@@ -260,6 +269,8 @@ it('fails instead of clearing a field when a label, person or watched field that
     [expect.stringContaining('label')],
     [expect.stringContaining('person')],
     [expect.stringContaining('watches')],
+    [expect.stringContaining('label')],
+    [undefined],
   ]);
 });
 

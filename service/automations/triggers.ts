@@ -1,5 +1,6 @@
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
-import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
+import { filterTermModi } from '../../src/shared/constants/filters';
+import type { AppType, AutomationTrigger, FilterNode, FilterTerm, FilterTree, ListElement, Stamp, Uuid } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { now, table } from '../db/database';
 import { matchingEntries, visibleOf } from '../entries/responses';
@@ -70,6 +71,17 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
 
 entryWritten.listen(queueEvent);
 
+const findRemovedLabels = ({ elementData }: ListElement) =>
+  (elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => deprecated_at).map(({ id }) => id);
+
+/** Whether no entry can match a filter, because none matches these terms. */
+function matchesNothing({ TERMS = [], AND, OR }: FilterNode, isUnmatched: (term: FilterTerm) => boolean, isOr = false): boolean {
+  const parts = TERMS.map(isUnmatched);
+  if (AND) parts.push(matchesNothing(AND, isUnmatched));
+  if (OR) parts.push(matchesNothing(OR, isUnmatched, true));
+  return isOr ? parts.length > 0 && parts.every(Boolean) : parts.some(Boolean);
+}
+
 /** Checks whether a trigger fires, based on what the caller, the automation's owner, may see. */
 export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent): boolean {
   if (after.deprecated_at || (before ? trigger.type === triggerTypes.CREATED_ENTRY : trigger.type === triggerTypes.UPDATED_ENTRY))
@@ -86,8 +98,12 @@ export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent)
   }
 
   const [from, to] = [getFilterOfTrigger(trigger, 'fromFilter'), getFilterOfTrigger(trigger, 'toFilter')];
-  const isGone = (elementId?: number | null) => Number(elementId) > 0 && !elements.some(({ id }) => id === elementId);
-  if ([from, to].some((filter) => getAllFilterTerms(filter).some(({ elementId }) => isGone(elementId)))) {
+  const isGone = ({ elementId }: FilterTerm) => Number(elementId) > 0 && !elements.some(({ id }) => id === elementId);
+  const removed = new Set<unknown>(elements.flatMap(findRemovedLabels));
+  // a filter for empty fields can still contain labels that were chosen before
+  const asksForRemoved = ({ modus, negated, filterCategories = [] }: FilterTerm) =>
+    !negated && modus !== filterTermModi.EMPTY && filterCategories.length > 0 && filterCategories.every((label) => removed.has(label));
+  if ([from, to].some((filter) => getAllFilterTerms(filter).some(isGone) || matchesNothing(filter ?? {}, asksForRemoved))) {
     throw stepFailure('ERRORS.AUTOMATION_FILTER_FIELD_GONE');
   }
   const matches = (entry: StoredEntry, filter: FilterTree | null) => matchingEntries(list, [entry], filter, elements).length > 0;
