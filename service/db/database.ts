@@ -48,6 +48,8 @@ export interface Table<Row> {
   changedAt(column: keyof Row & string, value: number): Stamp | null;
   /** Grows with every change. Compare it to find out whether results computed from the table are outdated. */
   version(): number;
+  /** Called with each created or changed record, and with the former one, inside the transaction. */
+  onWrite(listener: (record: Row, before?: Row) => void): void;
   /** Called after a rollback of the changes with versions after `before`, up to `last`. The version has grown once more by then. */
   onRollback(listener: RollbackListener): void;
 }
@@ -180,6 +182,11 @@ export function table<Row extends { id: number }>(name: string, options: Options
   const { textsBy } = options;
   const selection = selectionOf(name, options as AnyOptions);
   const read = (row: StoredRow | undefined) => row && (readRow(row) as Row);
+  const writeListeners: ((record: Row, before?: Row) => void)[] = [];
+  const written = (record: Row, before?: Row): Row => {
+    for (const listener of writeListeners) listener(record, before);
+    return record;
+  };
   const changed = (id: number, ...records: (Record<string, unknown> | undefined)[]) => {
     const { versions, touched, statement } = open();
     versions.set(name, versions.get(name)! + 1);
@@ -233,7 +240,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
       const { lastInsertRowid } = open().statement(`INSERT INTO "${name}" (data) VALUES (?)`).run(JSON.stringify(data));
       const id = Number(lastInsertRowid);
       changed(id, data);
-      return { id, ...data } as Row;
+      return written({ id, ...data } as Row);
     },
     update(id, changes) {
       const record = self.get(id);
@@ -241,7 +248,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
       const { id: _, ...data } = { ...record, updated_at: now(), ...changes };
       open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
       changed(id, record, data);
-      return { id, ...data } as Row;
+      return written({ id, ...data } as Row, record);
     },
     updateTexts(key, texts) {
       const [first] = texts.keys();
@@ -282,6 +289,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
     changedAt: (column, value) =>
       open().statement('SELECT stamp FROM changes WHERE source = ? AND parent = ? AND id = ?').get(name, column, value)?.stamp ?? null,
     version: () => open().versions.get(name)!,
+    onWrite: (listener) => void writeListeners.push(listener),
     onRollback: (listener) => void rollbackListeners.set(name, [...(rollbackListeners.get(name) ?? []), listener]),
   };
   return self;

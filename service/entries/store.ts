@@ -64,6 +64,10 @@ export const entriesWithFiles = (fileIds: readonly number[]) =>
     JSON.stringify(fileIds),
   );
 
+/** Returns the entries with texts that name files, in one list or in all. */
+export const entriesNamingFiles = (listId?: number) =>
+  entries.select(`data LIKE '%/files/%' AND ${listId ? '"listId" = ?' : 'true'}`, ...(listId ? [listId] : []));
+
 /** Finds the entry in another list that an archived one was moved to, also after several moves. */
 export function findMoved(allId: string): StoredEntry | undefined {
   let entry = entries.find(allId);

@@ -6,8 +6,8 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { Reply } from '../http/replies';
 import { backgrounds } from './backgrounds';
-import { isFileShown } from './entryFiles';
-import type { StoredFile } from './files';
+import { isFileShown, isInText } from './entryFiles';
+import { filePlaces, type StoredFile } from './files';
 
 /** Images of the list itself. People who may only fill in its form see them too. */
 export const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
@@ -17,15 +17,18 @@ export const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id,
 const isPictureOfWorkspace = ({ imageId, coverImageId }: Omit<Workspace, 'lists'>, { id }: StoredFile) =>
   id === imageId || id === coverImageId;
 
-export function mayReadFile(file: StoredFile) {
+/** Whether the caller may read a file where it belongs. */
+function mayReadAtHome(file: StoredFile): boolean {
   const { holder, user } = caller();
   if (file.audience === 'everybody') return true;
   const isOwn = user !== null && file.userId === user.id;
   if (file.listId) {
     // files that somebody has added to a list stay there when they leave
     const grant = grantOf(holder, 'list', file.listId);
-    if (grant && isPictureOf(found(lists.get(file.listId)), file)) return true;
-    return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
+    if (!grant) return false;
+    if (isPictureOf(found(lists.get(file.listId)), file)) return true;
+    const mayOpen = isOwn || grant.permissions.includes('getListFiles');
+    return (mayOpen && isFileShown(file, grant, isOwn)) || isInText(file, grant);
   }
   if (file.workspaceId) {
     const right = isPictureOfWorkspace(found(workspaces.get(file.workspaceId)), file) ? 'getWorkspace' : 'getWorkspaceActivities';
@@ -33,6 +36,13 @@ export function mayReadFile(file: StoredFile) {
   }
   return isOwn || (file.audience === 'users' && user !== null);
 }
+
+/** Whether the caller may read a file, where it belongs or in another place with a text that shows it. */
+export const mayReadFile = (file: StoredFile): boolean =>
+  mayReadAtHome(file) ||
+  filePlaces
+    .where({ fileId: file.id })
+    .some(({ listId, workspaceId }) => mayReadAtHome({ ...file, listId, workspaceId, elementId: null, isAttached: true }));
 
 /** Scripts and style sheets from this server would pass the client's content security policy, so they are sent as plain text. */
 const isCode = (mimetype: string) => /script|css/i.test(mimetype);

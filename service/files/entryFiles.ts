@@ -4,14 +4,16 @@ import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/ent
 import { type Grant, grantOf } from '../access/rights';
 import { activities, type StoredActivity, syncActivitiesOf } from '../activity/activities';
 import { now } from '../db/database';
+import { lists } from '../db/tables';
 import { isWithheld, listDataOf, visibleOf } from '../entries/responses';
-import { entriesOf, writeEntry } from '../entries/store';
+import { entriesOf, type StoredEntry, writeEntry } from '../entries/store';
 import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { syncFiles } from '../http/pushes';
 import { elements, elementsOf, findVisibleElement, isOfCategory, isVisible } from '../lists/elements';
-import { deleteFile, files, type StoredFile, toFileRecord } from './files';
+import { visibleViews } from '../lists/views';
+import { files, type StoredFile, toFileRecord } from './files';
 
 /** Files of lists: in entry fields, in comments, and of the lists themselves. */
 
@@ -27,12 +29,25 @@ const isFieldShown = (element: ListElement | undefined, grant: Grant): boolean =
 
 const commentsOf = (listId: number) => activities.where({ listId, type: CODES.activityTypes.COMMENT });
 
+/** Whoever sees a text sees its pictures too, whatever holds them. Texts name them by the short id, which cannot be guessed. */
+export function isInText({ listId, shortId }: StoredFile, grant: Grant): boolean {
+  const address = `/files/${shortId}`;
+  const fields = elementsOf(listId!).filter((element) => isVisible(element, grant));
+  const shared = [lists.get(listId), ...fields, ...visibleViews({ listId: listId! })];
+  if (shared.some((record) => JSON.stringify(record).includes(address))) return true;
+  const texts = fields.filter(isOfCategory('Textfield'));
+  const shows = (entry: StoredEntry) => texts.some((element) => getEntryValue(entry, element, 'text')?.includes(address));
+  return visibleOf(listId!, [...entriesOf(listId!).values()].filter(shows)).length > 0;
+}
+
 /** Whether a member with restricted access to a list may open one of its files. */
 export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
   const listId = file.listId!;
   const element = elements.get(file.elementId);
   if (file.elementId && !isFieldShown(element, grant)) return false;
-  if (!isWithheld(grant)) return true;
+  // it may have been in a field that is hidden from the member
+  const isFromHidden = file.isAttached && grant.elementRestrictions;
+  if (!isWithheld(grant) && !isFromHidden) return true;
   const comments = element ? [] : commentsOf(listId).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
   if (comments.length && !grant.permissions.includes('getListActivities')) return false;
   const holders = element
@@ -78,13 +93,6 @@ export function forgetFile(file: StoredFile): void {
   if (!listId && !workspaceId) return;
   const type = CODES.activityTypes.COMMENT;
   dropFromComments(activities.where(listId ? { listId, type } : { workspaceId, type }), new Set([id]));
-}
-
-/** Deletes the files of a field that is deleted permanently. */
-export function deleteFilesOfField({ id, listId }: ListElement): void {
-  const held = files.where({ elementId: id });
-  for (const file of held) deleteFile(file.id);
-  if (held.length) syncFiles(listId);
 }
 
 /** Makes clients reload the entries that show this file's name. */

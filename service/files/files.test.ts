@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
 import { password, request, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from '../testing';
 
@@ -236,6 +237,90 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   await ask(ada, 'DELETE', `${list.path}/entries/${copy.id}`);
   await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
   expect(await areThere(copy[key])).toEqual([false, false, false, false, false]);
+});
+
+const urlIn = (list: TestList, { shortId }: { shortId: string | number }) => `/api/v1/${list.path}/files/${shortId}`;
+const uploadPictures = (list: TestList, count: number) =>
+  Promise.all(Array.from({ length: count }, async () => (await upload(ada, `${filesField(list)}/files`, drawing)).body[0]));
+const statusesOf = (user: TestUser, urls: string[]) => Promise.all(urls.map(async (url) => (await user.request('GET', url)).status));
+
+it('shows the pictures in texts to everybody who sees the text, also after their field was deleted', async () => {
+  const list = await makeFilesList();
+  const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'open' }] } };
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', entryRestrictions: { filter } });
+  const pictures = await uploadPictures(list, 4);
+  const [seen, hidden, described, unused] = pictures;
+  await list.add('Plan', { [`${list.byName.Files.uuid}_files`]: pictures.map(({ id }) => id) });
+  const shown = await list.add(`open ${urlIn(list, seen)}`);
+  await list.add(`closed ${urlIn(list, hidden)}`);
+  await list.add(`open ${urlIn(list, { shortId: hidden.id })}, a number that somebody has guessed`);
+  await ask(ada, 'PUT', list.path, { description: `<img src="${urlIn(list, described)}">` });
+  const urls = [seen, hidden, described, unused].map((file) => urlIn(list, file));
+  const read = async () => [await statusesOf(ada, urls), await statusesOf(eve, urls)];
+
+  const before = [
+    [200, 200, 200, 200],
+    [200, 404, 200, 404],
+  ];
+  expect(await read()).toEqual(before);
+  await ask(ada, 'DELETE', filesField(list));
+  expect(await read()).toEqual(before);
+  await ask(ada, 'DELETE', `${list.path}/deprecated-elements/${list.byName.Files.uuid}`);
+  expect(await read()).toEqual([
+    [200, 200, 200, 404],
+    [200, 404, 200, 404],
+  ]);
+  expect((await ask(ada, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
+  await ask(ada, 'DELETE', `${list.path}/entries/${shown.id}`);
+  await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${shown.id}`);
+  expect(await statusesOf(ada, urls)).toEqual([404, 200, 200, 404]);
+});
+
+it('pictures that are copied to another list are open to its people, and stay when their own list is deleted', async () => {
+  const [list, other] = [await makeFilesList(), await makeList(ada)];
+  await ask(ada, 'POST', `${other.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser' });
+  const pictures = await uploadPictures(list, 7);
+  const [pasted, moved, described, inWiki, inForm, ofWorkspace, dropped] = pictures.map((file) => urlIn(list, file));
+  const entry = await other.add(`Pasted ${pasted} ${dropped}`);
+  await ask(ada, 'PUT', `${other.path}/entries/${entry.id}`, { [other.title]: `Pasted ${pasted}` });
+  const plan = await list.add(`Moved ${moved}`);
+  await ask(ada, 'PUT', `${list.path}/moveToList/${other.id}`, { listEntryUuids: [plan.uuid], deprecateSourceEntries: true });
+  await ask(ada, 'PUT', other.path, { description: described });
+  const makeView = (type: number, settings: object) => ask(ada, 'POST', `users/me/${other.path}/views`, { type, settings });
+  await makeView(CODES.viewTypes.WIKI, { startPage: inWiki });
+  await makeView(CODES.viewTypes.FORM, { pages: [{ text: inForm }] });
+  await ask(ada, 'PUT', `workspaces/${other.workspaceId}`, { description: ofWorkspace });
+  const urls = [pasted, moved, described, inWiki, inForm, dropped];
+  expect(await statusesOf(eve, urls)).toEqual([200, 200, 200, 200, 200, 200]);
+  await ask(ada, 'POST', `clone/list/${other.id}/workspace/${other.workspaceId}`, { cloneEntries: true });
+
+  await ask(ada, 'DELETE', list.path);
+  await ask(ada, 'DELETE', `deprecated-${list.path}`);
+  expect(await statusesOf(eve, urls)).toEqual([200, 200, 200, 200, 200, 404]);
+  expect(await statusesOf(ada, [ofWorkspace])).toEqual([200]);
+  const visitor = makeVisitor(service);
+  await publish(ada, other, 'writeOnlyListUser', visitor);
+  expect(await statusesOf(visitor, urls)).toEqual([404, 404, 200, 404, 200, 404]);
+  // a copy of the list shows them too
+  await ask(ada, 'DELETE', other.path);
+  await ask(ada, 'DELETE', `deprecated-${other.path}`);
+  expect(await statusesOf(ada, urls)).toEqual([200, 200, 200, 200, 200, 404]);
+});
+
+it('nobody can open a file by writing its address, also if others change the text or its list is deleted', async () => {
+  const [list, own] = [await makeFilesList(), await makeList(eve)];
+  const [file] = await uploadPictures(list, 1);
+  const urls = [urlIn(list, file), urlIn(list, { shortId: file.id }), `/api/v1/files/${file.shortId}`];
+  const entry = await own.add(urls.join(' '));
+  await ask(eve, 'PUT', own.path, { description: urls.join(' ') });
+  await ask(eve, 'POST', `${own.path}/accesses`, { userUUID: await meet(eve, ada), roleId: 'listAdmin' });
+  await ask(ada, 'PUT', `${own.path}/entries/${entry.id}`, { [own.title]: `${urls.join(' ')} and more` });
+  await ask(ada, 'PUT', own.path, { name: 'Renamed' });
+  await ask(ada, 'POST', `${own.path}/entries/copy/filter`, { listEntryUuids: [entry.uuid] });
+  expect(await statusesOf(eve, urls)).toEqual([404, 404, 404]);
+  await ask(ada, 'DELETE', list.path);
+  await ask(ada, 'DELETE', `deprecated-${list.path}`);
+  expect(await statusesOf(eve, urls)).toEqual([404, 404, 404]);
 });
 
 it('opens a file for a comment to guests and visitors only with the comment', async () => {

@@ -25,6 +25,13 @@ export const files = table<StoredFile>('files', {
   columns: ['uuid', 'shortId', 'listId', 'workspaceId', 'elementId', 'userId', 'claimId'],
 });
 
+export type HomeOfFile = Pick<StoredFile, 'listId' | 'workspaceId'>;
+
+/** The other lists and workspaces with texts that show a file. */
+export const filePlaces = table<HomeOfFile & { id: number; fileId: number }>('filePlaces', {
+  columns: ['fileId', 'listId', 'workspaceId'],
+});
+
 type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'isAttached' | 'audience' | 'userId'>>;
 
 /** Stores an uploaded file. The bytes are stored under an id, so the given file name is never used as a path. */
@@ -55,7 +62,7 @@ export function storeImage(upload: Upload, place: Place = {}) {
   return storeFile(upload, place);
 }
 
-/** Copies a file with its bytes, so that the copy stays when the original is deleted. */
+/** Copies a file with its bytes, so that the copy stays when the original is deleted. What was in a field never becomes a file of the list itself. */
 export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile, place: Place): StoredFile {
   const bytes = file.contentId && contents.read(file.contentId);
   return files.insert({
@@ -64,6 +71,7 @@ export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile,
     listId: null,
     workspaceId: null,
     elementId: null,
+    isAttached: !place.elementId && (file.isAttached || Boolean(file.elementId)),
     ...place,
     contentId: bytes ? contents.store(bytes) : null,
   });
@@ -74,6 +82,7 @@ export function deleteFile(id: number | null | undefined): void {
   const file = files.get(id);
   if (!file) return;
   files.remove(file.id);
+  for (const place of filePlaces.where({ fileId: file.id })) filePlaces.remove(place.id);
   if (file.contentId) contents.remove(file.contentId);
 }
 

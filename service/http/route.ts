@@ -154,7 +154,11 @@ function nameLink(listId: number): void {
 /** Checks an access such as `list: updateList`, and loads the resource for the handler. Throws if the caller lacks the right. */
 export function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   const { user } = caller();
-  if (access === 'public') return {};
+  if (access === 'public') {
+    const linked = params.listAllId ? lists.first({ shortId: params.listAllId }) : undefined;
+    if (linked) nameLink(linked.id);
+    return {};
+  }
   if (access === 'user' || access === 'admin') {
     if (!user) throw failure('UNAUTHENTICATED');
     if (access === 'admin' && !user.isSuperAdmin) throw failure('MISSING_PERMISSIONS');

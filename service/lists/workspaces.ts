@@ -3,9 +3,9 @@ import { effectiveAccesses, userIdsOf } from '../access/accesses';
 import { grantOf, type Holder } from '../access/rights';
 import { addAccess } from '../access/store';
 import { recordActivity } from '../activity/activities';
-import { contents, removeWith } from '../db/database';
+import { removeWith } from '../db/database';
 import { lists, type StoredUser, workspaces } from '../db/tables';
-import { files } from '../files/files';
+import { deleteFilesAt } from '../files/unusedFiles';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
 import { allVisibleLists, deleteLists } from './lists';
@@ -54,7 +54,7 @@ export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organiza
 export function deleteWorkspace(workspaceId: number): void {
   deleteLists(lists.where({ workspaceId }));
   const users = userIdsOf({ workspaceId });
-  for (const { contentId } of files.where({ workspaceId })) if (contentId) contents.remove(contentId);
+  deleteFilesAt({ workspaceId });
   removeWith('workspaceId', workspaceId);
   workspaces.remove(workspaceId);
   syncAccesses(...users);

@@ -11,7 +11,7 @@ import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
-import { deleteFilesOfField } from '../files/entryFiles';
+import { deleteFilesOfField } from '../files/unusedFiles';
 import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements, syncEntries } from '../http/pushes';

@@ -30,7 +30,7 @@ import { archive, withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues, withoutEmptied } from '../entries/values';
-import { deleteFilesOf } from '../files/filesOfDeletedEntries';
+import { deleteFilesOf } from '../files/unusedFiles';
 import {
   amount,
   boolean,

@@ -164,18 +164,19 @@ export default [
     },
   }),
 
-  route('GET /api/v1/lists/:listAllId/files/:fileAllId', 'list: getListFiles', {
+  // Texts go on naming the list for which a file was uploaded, wherever it belongs now. So only the file itself counts.
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId', 'public', {
     cookie: true,
     query: { dl: optional(boolean) },
-    handle: ({ list, params, query }) => sendFile(findFileOf(list, params.fileAllId), { asDownload: query.dl }),
+    handle: ({ params, query }) => sendFile(findFile(params.fileAllId), { asDownload: query.dl }),
   }),
-  route('GET /api/v1/lists/:listAllId/files/:fileAllId/convert', 'list: getListFiles', {
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId/convert', 'public', {
     cookie: true,
     query: scaled,
-    handle: ({ list, params }) => sendFile(findFileOf(list, params.fileAllId)),
+    handle: ({ params }) => sendFile(findFile(params.fileAllId)),
   }),
-  route('GET /api/v1/lists/:listAllId/files/:fileAllId/model', 'list: getListFiles', {
-    handle: ({ list, params }) => toFileRecord(findFileOf(list, params.fileAllId)),
+  route('GET /api/v1/lists/:listAllId/files/:fileAllId/model', 'public', {
+    handle: ({ params }) => toFileRecord(findFile(params.fileAllId)),
   }),
   route('POST /api/v1/lists/:listAllId/files', 'list: createListFiles', {
     query: { isForComment: optional(boolean) },

@@ -24,7 +24,7 @@ import { archive, undoStep, withoutChanged } from '../entries/steps';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
-import { deleteFilesOf } from '../files/filesOfDeletedEntries';
+import { deleteFilesOf } from '../files/unusedFiles';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import {

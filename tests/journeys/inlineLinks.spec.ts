@@ -48,7 +48,12 @@ for (const textType of ['html', 'markdown']) {
     await expect(text.locator('img[alt="dot.png"]')).toHaveJSProperty('naturalWidth', 1);
     await expect
       .poll(async () => (await ask(ada, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`])
-      .toMatch(new RegExp(`See.*/i/${list.shortId}/${other.shortId}.*/c/${list.shortId}.*/files/.*https?://example.org/plan`, 's'));
+      .toMatch(
+        new RegExp(
+          `See.*/i/${list.shortId}/${other.shortId}.*/c/${list.shortId}.*/files/[a-zA-Z]\\w{9}\\b.*https?://example.org/plan`,
+          's',
+        ),
+      );
 
     await text.getByTitle('Edit in a large window').click();
     await expect(page.locator('.tavrin-rich-text-dialog')).toContainText('See');

@@ -293,3 +293,16 @@ test('totals follow references whose other side was deleted for good', async () 
   await ask(ada, 'PUT', `${orders.path}/entries/${order.uuid}`, { [`${orders.byName.Price.uuid}_number`]: 5 });
   expect((await ask(ada, 'GET', `${customers.path}/entries/${customer.uuid}`))[`${total.uuid}_value`]).toBe(5);
 });
+
+test('files that a text of another list shows are open to its people, unless its writer could not read them', async () => {
+  const { people, restart } = await startWithFormer('Ada', 'Ben', 'Eve');
+  const [ada, ben, eve] = people;
+  const [from, to, own] = [await makeList(ada, [{ name: 'Files', elementcategory: 15 }]), await makeList(ada), await makeList(eve)];
+  await ask(ada, 'POST', `${to.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listUser' });
+  const files = [{ fileUrl: 'https://example.com/a.png', fileName: 'a.png', provider: 'link' }];
+  const [{ shortId }] = await ask(ada, 'POST', `${from.path}/elements/${from.byName.Files.uuid}/fileLinks`, { files });
+  const url = `${from.path}/files/${shortId}`;
+  for (const list of [to, own]) await list.add(`<img src="/api/v1/${url}">`);
+  await restart((database) => database.exec('DELETE FROM "filePlaces"'));
+  expect([await codeOf(ben, 'GET', `${url}/model`), await codeOf(eve, 'GET', `${url}/model`)]).toEqual([undefined, 'C2']);
+});

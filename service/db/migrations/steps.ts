@@ -12,6 +12,7 @@ import { letRecurrencesWait } from './10-recurrences';
 import { makeMissingInboxes } from './11-inboxes';
 import { markExceptions } from './12-exceptions';
 import { forgetDeletedMirrors } from './13-deletedMirrors';
+import { showCopiedPictures } from './14-shownFiles';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
 export const steps: readonly Step[] = [
@@ -28,4 +29,5 @@ export const steps: readonly Step[] = [
   makeMissingInboxes,
   markExceptions,
   forgetDeletedMirrors,
+  showCopiedPictures,
 ];

@@ -60,12 +60,12 @@ lazyModule('tavrin.dialogs').factory(
                   unescapeHtml(displayString),
                 );
               },
-              selectFile: (file: FileRecord) =>
-                select(
-                  TavrinUrlService.fileUrl({ fileId: file.id, listId: file.listId }),
-                  file.fileName,
-                  $injector.get('TavrinFileService').canBeShownAsImage(file),
-                ),
+              selectFile(file: FileRecord) {
+                const isImage = $injector.get('TavrinFileService').canBeShownAsImage(file);
+                // the server shows pictures to everybody who sees the text if it names them by the short id
+                const fileId = isImage ? file.shortId : file.id;
+                select(TavrinUrlService.fileUrl({ fileId, listId: file.listId }), file.fileName, isImage);
+              },
             });
           }),
         });
