@@ -246,6 +246,8 @@ test('numbered dates are the same as those between two dates', () => {
     { byDay: [{ weekday: 'MO' }] },
     { byMonthDay: [1] },
     { frequency: 'weekly' },
+    // begins on a Saturday, in the middle of the first week
+    { frequency: 'weekly', interval: 2, byDay: [{ weekday: 'SU' }, { weekday: 'MO' }, { weekday: 'SU' }] },
   ]) {
     const given = { dateTimeStart: from, frequency: 'daily', interval: 1, timezone: 'Europe/Berlin', ...rule };
     const calculator = createRRule({ rule: given as never, recurrenceRuleType: RRule });

@@ -1,4 +1,4 @@
-import { range, times } from 'lodash-es';
+import { range, sortBy, sortedUniq } from 'lodash-es';
 import type { Options, RRule } from 'rrule';
 import { type Moment, type MomentInput, moment } from '../../dateTime';
 import type { RecurrenceRule } from '../../records';
@@ -35,11 +35,27 @@ function findShortMonthDays({ dayOrLast: day, byMonthDay, frequency }: StoredRul
   return { bymonthday: range(28, day + 1), bysetpos: -1, ...(isYearly && { bymonth: start.month() + 1 }) };
 }
 
-/** Returns up to `limit` dates after `start` and before `end`, always the same number of days apart. */
-function everyFewDays(start: Date, end: Date, days: number, limit: number): Date[] {
-  const distance = days * 86_400_000;
-  const count = Math.ceil((end.getTime() - start.getTime()) / distance) - 1;
-  return times(Math.max(0, Math.min(count, limit)), (index) => new Date(start.getTime() + (index + 1) * distance));
+const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
+/** Counts from Monday. */
+const placeInWeek = (weekday: number) => (weekday + 6) % 7;
+
+/**
+ * Returns up to `limit` dates after `start` and before `end` for "every few days" and "every few weeks, on these days". Null for other rules. The
+ * library takes 30 ms for every day of ten years, and the server numbers the dates of hundreds of rules at once.
+ */
+function countDays({ frequency, interval = 1, byDay, byMonthDay }: StoredRule, start: Date, end: Date, limit: number): Date[] | null {
+  const isWeekly = frequency === 'weekly';
+  if (byMonthDay?.length || !(isWeekly || (frequency === 'daily' && !byDay?.length))) return null;
+  const first = placeInWeek(start.getUTCDay());
+  const places = byDay?.length ? sortedUniq(sortBy(byDay.map(({ weekday }) => placeInWeek(weekdays.indexOf(weekday))))) : [first];
+  const dates: Date[] = [];
+  for (let day = 0; ; day += isWeekly ? 7 * interval : interval) {
+    for (const place of places) {
+      const date = new Date(start.getTime() + (day + place - first) * 86_400_000);
+      if (date >= end || dates.length >= limit) return dates;
+      if (date > start) dates.push(date);
+    }
+  }
 }
 
 /**
@@ -79,12 +95,10 @@ export function createRRule({
     before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
     between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
     numbered(end, { limit }) {
-      const { until, byweekday, bymonthday } = options;
-      // the library needs 30 ms for every day of ten years, and the server numbers the dates of hundreds of rules at once
-      const isPlain = rule.frequency === 'daily' && !byweekday && !bymonthday && !rule.count;
-      const dates = isPlain
-        ? everyFewDays(start, toFloating(end), rule.interval ?? 1, limit).filter((date) => !until || date <= until)
-        : calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
+      const { until } = options;
+      const dates =
+        (!rule.count && countDays(rule, start, toFloating(end), limit)?.filter((date) => !until || date <= until)) ||
+        calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
       return {
         count: dates.length,
         dateOf: (sequence) => one(dates[sequence - 1] ?? null),
