@@ -400,6 +400,19 @@ it('creates a background from a picture, which its owner keeps', async () => {
   expect((await read()).body).toBe(drawing.text);
 });
 
+it('deletes the former picture of a list when it gets another one', async () => {
+  const list = await makeList(ada);
+  const pictures = [];
+  for (let count = 0; count < 2; count++) pictures.push((await upload(ada, `${list.path}/cover`, drawing)).body.coverImageId);
+  expect(
+    await statusesOf(
+      ada,
+      pictures.map((id) => `/api/v1/files/${id}`),
+    ),
+  ).toEqual([404, 200]);
+  expect((await ask(ada, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
+});
+
 it('an organization keeps its picture when the account that uploaded it is deleted', async () => {
   const admin = await signUp(service, 'Gone');
   const { organizationId } = await ask(admin, 'GET', 'users/me');

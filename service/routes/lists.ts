@@ -24,9 +24,10 @@ import { appTypes, defaultTag } from '../lists/resourceTags';
 import { sortViews, withFormOfSubmitter } from '../lists/views';
 
 type Picture = 'imageId' | 'coverImageId';
-function removePicture(list: List, key: Picture): List {
+/** Deletes the former picture, which would otherwise become a file of the list that everybody finds there. */
+function setPicture(list: List, key: Picture, id: number | null): List {
   deleteFile(list[key]);
-  return changeList(list, { [key]: null });
+  return changeList(list, { [key]: id });
 }
 
 /** Makes another edition the owner. Adds its tag if the list has none. */
@@ -87,13 +88,13 @@ export default [
   }),
 
   route('POST /api/v1/lists/:listAllId/image', 'list: updateList', {
-    handle: ({ list, file }) => changeList(list, { imageId: storeImage(file, { listId: list.id }).id }),
+    handle: ({ list, file }) => setPicture(list, 'imageId', storeImage(file, { listId: list.id }).id),
   }),
-  route('DELETE /api/v1/lists/:listAllId/image', 'list: updateList', { handle: ({ list }) => removePicture(list, 'imageId') }),
+  route('DELETE /api/v1/lists/:listAllId/image', 'list: updateList', { handle: ({ list }) => setPicture(list, 'imageId', null) }),
   route('POST /api/v1/lists/:listAllId/cover', 'list: updateList', {
-    handle: ({ list, file }) => changeList(list, { coverImageId: storeImage(file, { listId: list.id }).id }),
+    handle: ({ list, file }) => setPicture(list, 'coverImageId', storeImage(file, { listId: list.id }).id),
   }),
-  route('DELETE /api/v1/lists/:listAllId/cover', 'list: updateList', { handle: ({ list }) => removePicture(list, 'coverImageId') }),
+  route('DELETE /api/v1/lists/:listAllId/cover', 'list: updateList', { handle: ({ list }) => setPicture(list, 'coverImageId', null) }),
 
   route('PUT /api/v1/lists/:listId/publish', 'list: publishList', {
     body: { roleId: optional(oneOf(...publicRoles)) },

@@ -38,9 +38,9 @@ function pushToInvited(action: 'create' | 'update', list: List): void {
 }
 
 type Picture = 'imageId' | 'coverImageId';
-function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspace {
+function setPicture(workspace: StoredWorkspace, key: Picture, id: number | null): StoredWorkspace {
   deleteFile(workspace[key]);
-  return change(workspace, { [key]: null });
+  return change(workspace, { [key]: id });
 }
 
 /**
@@ -169,15 +169,15 @@ export default [
   }),
 
   route('POST /api/v1/workspaces/:workspaceAllId/image', 'workspace: updateWorkspace', {
-    handle: ({ workspace, file }) => change(workspace, { imageId: storeImage(file, { workspaceId: workspace.id }).id }),
+    handle: ({ workspace, file }) => setPicture(workspace, 'imageId', storeImage(file, { workspaceId: workspace.id }).id),
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/image', 'workspace: updateWorkspace', {
-    handle: ({ workspace }) => removePicture(workspace, 'imageId'),
+    handle: ({ workspace }) => setPicture(workspace, 'imageId', null),
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/cover', 'workspace: updateWorkspace', {
-    handle: ({ workspace, file }) => change(workspace, { coverImageId: storeImage(file, { workspaceId: workspace.id }).id }),
+    handle: ({ workspace, file }) => setPicture(workspace, 'coverImageId', storeImage(file, { workspaceId: workspace.id }).id),
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/cover', 'workspace: updateWorkspace', {
-    handle: ({ workspace }) => removePicture(workspace, 'coverImageId'),
+    handle: ({ workspace }) => setPicture(workspace, 'coverImageId', null),
   }),
 ];
