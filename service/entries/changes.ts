@@ -16,7 +16,8 @@ import { taskToggled } from '../events';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
-import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
+import { mirrorOf } from '../lists/elementChanges';
+import { categoryOf, elements, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
@@ -391,6 +392,13 @@ function findShown(list: List): (entry: StoredEntry) => boolean {
   return ({ id }) => shown.has(id);
 }
 
+/** Whether the entries to which a field refers show a moved entry in its new list instead. Otherwise they keep the archived one, which leads there. */
+function isShownThere(there: Uuid, here: Uuid): boolean {
+  const findMirror = (uuid: Uuid) => elements.where({ uuid }).map(mirrorOf)[0];
+  const mirror = findMirror(there);
+  return mirror !== undefined && mirror.listId === findMirror(here)?.listId;
+}
+
 /** Removes entries with all their descendants, and detaches them from their parents. */
 export function removeEntries(
   list: List,
@@ -415,7 +423,7 @@ export function removeEntries(
   const removed = withTotalsAtEnd(() => {
     const live = entries.map(({ id }) => found(getEntry(id))).filter(({ deprecated_at }) => !deprecated_at);
     // what did not go along to another list stays
-    if (removeEntriesFromReferences) clearReferences(live, movedFields);
+    if (removeEntriesFromReferences) clearReferences(live, movedFields && pickBy(movedFields, isShownThere));
     return putParentsFirst(entries, trees).flatMap(remove);
   });
   refreshThoseThatShow(removed);

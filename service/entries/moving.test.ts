@@ -105,6 +105,28 @@ it('a duplicate is not added to entries that can refer to one entry only', async
   expect(Object.entries(copy).flatMap(([key, value]) => (key.endsWith('_references') ? (value ?? []) : []))).toEqual([order.uuid]);
 });
 
+it('leaves a moved entry in the fields of others, unless they show it in its new list', async () => {
+  const orders = await makeList(ada);
+  const link = { name: 'Orders', elementcategory: 16, elementData: { childListUUID: orders.uuid } };
+  const [customers, twoWay] = [await makeList(ada, [link]), await makeList(ada, [link])];
+  const { workspaceId } = await ask(ada, 'GET', customers.path);
+  const oneWay = await ask(ada, 'POST', `clone/list/${customers.id}/workspace/${workspaceId}`, { cloneEntries: false });
+  const order = await orders.add('Order');
+  const held = { [`${customers.byName.Orders.uuid}_references`]: [order.uuid] };
+  const [ann, ben] = [await customers.add('Ann', held), await customers.add('Ben', held)];
+  const [{ uuid: newBen }] = await ask(ada, 'PUT', `${customers.path}/moveToList/${twoWay.id}`, { listEntryUuids: [ben.uuid] });
+  const step = uuid();
+  await ask(ada, 'PUT', `${customers.path}/moveToList/${oneWay.id}`, { listEntryUuids: [ann.uuid] }, asStep(step));
+  const findShown = async () => {
+    const { Order } = await orders.byTitle();
+    return [customers, twoWay].map(({ byName }) => Order[`${byName.Orders.elementData.mirrorElementUUID}_references`]);
+  };
+  expect(await findShown()).toEqual([[ann.uuid], [newBen]]);
+  await ask(ada, 'PUT', `${customers.path}/entries/undo-step`, {}, asStep(uuid(), step));
+  expect(await findShown()).toEqual([[ann.uuid], [newBen]]);
+  expect(Object.keys(await customers.byTitle())).toEqual(['Ann']);
+});
+
 it('sums up all levels of a tree, and what refers to an entry, after a duplicate and a move', async () => {
   const customers = await makeList(ada);
   const elementData = { childListUUID: customers.uuid, multiple: false, hasMirror: true };
