@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, connect, makeList, startWith, type TestList, uuid } from '../testing';
+import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -35,6 +35,28 @@ it('is sent once at its time, and only to its user', async () => {
   await vi.waitFor(() => expect(activations()[0].map(({ data }) => data.uuid)).toEqual([reminder.uuid, later.uuid]), 10_000);
   expect(activations()[1]).toEqual([]);
   for (const { socket } of sockets) socket.close();
+});
+
+it("one user's reminders do not delay the first one of another", async () => {
+  const shared = await makeList(ada);
+  await ask(ada, 'POST', `${shared.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'readOnlyListUser' });
+  const { id: entryId } = await shared.add('Call');
+  const notificationSettings = { reminders: { notification: true } };
+  for (const user of [ada, eve]) await ask(user, 'PUT', 'users/me/settings', { notificationSettings });
+  const alarmDate = inTime(1500);
+  const remind = (user: TestUser, count: number) =>
+    ask(user, 'POST', 'users/me/reminders', {
+      reminders: Array.from({ length: count }, () => ({ uuid: uuid(), listId: shared.id, entryId, alarmDate })),
+    });
+  await remind(ada, 3);
+  await remind(eve, 1);
+  const reminded = async (user: TestUser): Promise<number[]> =>
+    (await ask(user, 'GET', 'users/me/notifications')).notifications
+      .filter((notification: any) => notification.listEntryId === entryId && notification.reminderTitle)
+      .map(({ id }: any) => id);
+  await expect.poll(() => reminded(ada)).toHaveLength(3);
+  const [[own], ofOthers] = [await reminded(eve), await reminded(ada)];
+  expect(ofOthers.filter((id) => id < own)).toHaveLength(1);
 });
 
 it('follows the date of its field, and can be postponed, completed and deleted', async () => {

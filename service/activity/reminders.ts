@@ -346,13 +346,22 @@ function completeEarlier({ userId, elementId, entryId }: StoredReminder): void {
   completeFired(earlier);
 }
 
-/** Fires every alarm that is due, once. The date of a finished task needs no reminder any more, but a time that the user has set does. */
+/** Other requests wait during a turn. All other reminders go off a second later. */
+const MILLISECONDS_PER_TURN = 200;
+
+/**
+ * Fires every alarm that is due, once. The date of a finished task needs no reminder any more, but a time that the user has set does. Somebody
+ * with thousands of reminders does not keep others waiting: the first one of each user comes first.
+ */
 export function fireReminders(): void {
+  const deadline = performance.now() + MILLISECONDS_PER_TURN;
   const due = reminders.select(
-    '"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate" ORDER BY "alarmDate", id LIMIT 1000',
+    `"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate"
+      ORDER BY row_number() OVER (PARTITION BY "userId" ORDER BY "alarmDate", id), "alarmDate", id LIMIT 1000`,
     currentTime(),
   );
   for (const reminder of due) {
+    if (performance.now() > deadline) return;
     const fired = reminders.update(reminder.id, { firedFor: reminder.alarmDate });
     attempt(`Reminder ${reminder.id} of user ${reminder.userId}`, () => {
       if (reminder.elementId && isDone(reminder)) return pushReminder('update', reminders.update(reminder.id, { checked_at: now() }));
