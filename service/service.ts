@@ -110,7 +110,7 @@ export function makeService({ folder, origin, clientFile, indexHtml, withTestSwi
       const undone = request.headers['tavrin-undone']?.toString();
       const handle = () => handleOnce(key, methodAndPath, given.body, () => runStep(key, undone, () => runRoute(match, given, findRoute)));
       const isSystem = request.headers['tavrin-part'] !== undefined;
-      return { caller, ...runForCaller({ ...caller, isSystem, undone }, handle, canWaitFor) };
+      return { caller, ...runForCaller({ ...caller, isSystem, step: key, undone }, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
     return database.transaction(() => {

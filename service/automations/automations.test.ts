@@ -336,6 +336,23 @@ it('does not see new entries that are gone and changes that are undone before it
   expect(await countRuns()).toEqual([1, 1]);
 });
 
+it('returns an entry that it has archived if the change before is undone, but not if that has added the entry', async () => {
+  const [list, inbox] = [await makeList(ada), await makeList(ada)];
+  const archive = steps.buildDeprecateEntryAction({ entryIdentifiers: triggerEntry });
+  await automate(steps.buildUpdatedEntryTrigger({ listId: list.id }), archive);
+  await automate(onCreated(inbox), archive);
+  const { id } = await list.add('Lamp');
+  const [changed, added] = [uuid(), uuid()];
+  await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Done' }, asStep(changed));
+  const mail = await ask(ada, 'POST', `${inbox.path}/entries`, { [inbox.title]: 'Mail' }, asStep(added));
+  await settle();
+  expect([await list.byTitle(), await inbox.byTitle()]).toEqual([{}, {}]);
+
+  await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Lamp' }, asStep(uuid(), changed));
+  await ask(ada, 'DELETE', `${inbox.path}/entries/${mail.id}`, {}, asStep(uuid(), added));
+  expect([Object.keys(await list.byTitle()), await inbox.byTitle()]).toEqual([['Lamp'], {}]);
+});
+
 it('goes on after texts that are too long', async () => {
   const [list, copies] = [await makeList(ada), await makeList(ada)];
   const rule = await automate(onCreated(list), createIn(copies, { Title: text(titleOf(list), titleOf(list)) }));

@@ -15,6 +15,7 @@ import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './eval
 import { openList, organizationIdOfList, stepFailure } from './places';
 import { automations, isRunning, type Outcome, recordRun, type StoredAutomation } from './store';
 import { type EntryEvent, entryEvents, fires } from './triggers';
+import { rememberArchival } from './undo';
 
 /** Limits how many further runs a single change by a user can trigger. */
 const MAXIMAL_CHAINED_RUNS = 100;
@@ -44,6 +45,7 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
     const { list } = openList(entry.listId, 'deprecateListEntries');
     if (entry.deprecated_at) return entry;
     removeEntries(list, [entry]);
+    rememberArchival(entry);
     recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
     return entry;
   },
@@ -57,7 +59,7 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
 };
 
 /** Runs with the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
-function actAs({ id, ownerId, ...automation }: StoredAutomation, { appType, ...event }: EntryEvent) {
+function actAs({ id, ownerId, ...automation }: StoredAutomation, { appType, step, ...event }: EntryEvent) {
   const lastEventId = entryEvents.value<number | null>('max(id)', 'true') ?? 0;
   const chain = { causes: [...(event.causes ?? []), id], chainId: event.chainId ?? event.id, lastEventId };
   return <Result>(work: () => Result): Result => {
@@ -65,7 +67,7 @@ function actAs({ id, ownerId, ...automation }: StoredAutomation, { appType, ...e
     if (!user || user.deprecated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_GONE');
     if (user.deactivated_at) throw stepFailure('ERRORS.AUTOMATION_OWNER_DEACTIVATED');
     const { result, pushes } = runForCaller(
-      { ...caller(), user, holder: { userId: user.id }, appType, automation: { ...automation, chain } },
+      { ...caller(), user, holder: { userId: user.id }, appType, step, automation: { ...automation, chain } },
       () => withSavepoint(() => runStep(undefined, undefined, work)),
     );
     pushes.forEach(queuePush);

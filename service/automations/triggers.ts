@@ -27,6 +27,8 @@ export interface EntryEvent {
   /** Whether others have run already. */
   hasBegun?: boolean;
   appType: AppType;
+  /** The idempotency key of the user's change, if the entry was there before. */
+  step?: string;
   /** If an automation has made the change: see `AutomationChain`. */
   causes?: readonly number[];
   chainId?: number;
@@ -56,7 +58,7 @@ const changedElementUUIDs = (before: StoredEntry, after: StoredEntry): Uuid[] =>
  * do not see a change that is undone before they run.
  */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
-  const { isUnwatched, automation, appType, undone } = caller();
+  const { isUnwatched, automation, appType, step, undone } = caller();
   const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
   const watching = isUnwatched ? [] : automations.where({ watchedListId: listId }).filter(isRunning);
@@ -65,7 +67,17 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   if (queued && (queued.created_at === now() || (undone && !queued.hasBegun))) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     const automationIds = watching.map(({ id }) => id);
-    entryEvents.insert({ listId, entryId, turn: nextTurnOf(listId), before: before ?? null, after, automationIds, appType, ...chain });
+    entryEvents.insert({
+      listId,
+      entryId,
+      turn: nextTurnOf(listId),
+      before: before ?? null,
+      after,
+      automationIds,
+      appType,
+      step: before && step,
+      ...chain,
+    });
   }
 }
 

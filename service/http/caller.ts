@@ -51,6 +51,8 @@ export interface Caller {
   isSystem?: boolean;
   /** No automation reacts to the changes. */
   isUnwatched?: boolean;
+  /** The idempotency key of the request, or of the change that has triggered the running automation. */
+  step?: string;
   /** The idempotency key of the change that the request undoes or redoes, or the uuid of the activity that describes it. */
   undone?: string;
   /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
