@@ -40,14 +40,15 @@ function catchUp(listId: number, { version, rows, orders }: CachedRows): boolean
  */
 export function cacheRows(list: List, isRestricted: boolean, makeRows: () => Rows): Pick<ListData, 'listEntries' | 'cache' | 'sortLive'> {
   const { holder, appType, user, timezone } = caller();
-  const key = [list.id, holder.userId, holder.accessId, holder.ip, appType, user ? '' : timezone].join();
+  const key = [list.id, holder.userId, holder.accessId, holder.ip, appType].join();
   const version = versionOf(list.id);
   // Filters such as "today" depend on the time as well.
   const minute = Math.floor(Date.now() / MINUTE);
   const has = (...categories: Parameters<typeof isOfCategory>) => elementsOf(list.id).some(isOfCategory(...categories));
   const standAlone = !isRestricted && !has('References', 'Subentries', 'Dependencies');
   const ofOthers = standAlone ? [] : [has('References') ? `${versionOfAll()} ${holder.linkedListIds}` : version, minute];
-  const state = [...tables.map((table) => table.version()), ...ofOthers].join();
+  // visitors can name any time zone, so the latest one replaces the others
+  const state = [...tables.map((table) => table.version()), ...ofOthers, user ? '' : timezone].join();
 
   let rows = cached.get(key);
   // if rebuilding throws, nothing stays cached
