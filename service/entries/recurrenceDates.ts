@@ -15,9 +15,14 @@ export const MAXIMAL_SEQUENCE = 10_000;
 /** Limits how far back rules can start, since every calculation begins at the start of its rule. */
 export const EARLIEST_START = '1900';
 
+/** There are no dates after the year 9999, in any time zone. */
+const END_OF_TIME = '9999-12-31';
+
 /** Returns the dates of a rule up to `end`, numbered from 1. */
 export const numberedDates = (rule: RecurrenceRule, end: Moment, limit = MAXIMAL_SEQUENCE) =>
-  createRRule({ rule: { ...rule, count: undefined }, recurrenceRuleType: RRule }).numbered(end, { limit });
+  createRRule({ rule: { ...rule, count: undefined }, recurrenceRuleType: RRule }).numbered(moment.min(end, moment.utc(END_OF_TIME)), {
+    limit,
+  });
 
 /** Returns the date of an occurrence by its number; 0 is the original entry. Null if the rule ends before. */
 export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment | null {

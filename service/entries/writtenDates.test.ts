@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { ask, makeList, startWith } from '../testing';
+import { ask, codeOf, makeList, startWith } from '../testing';
 
 it('an open end, written as the last day there is, stays wherever dates are moved', async () => {
   const [service, ada] = await startWith('Ada');
@@ -32,6 +32,11 @@ it('an open end, written as the last day there is, stays wherever dates are move
   await ask(ada, 'POST', `${list.path}/elements/${Day.id}/entries/${water.id}/recurrence/rules`, daily);
   const both = [yesterday, today].map((date) => [date, '9999-12-31']);
   await vi.waitFor(async () => expect(await datesOf('Water')).toEqual(both), 10_000);
+
+  // a series ends with the last day
+  const last = await add('Last', '9999-12-31', null);
+  const { id } = await ask(ada, 'POST', `${list.path}/elements/${Day.id}/entries/${last.id}/recurrence/rules`, daily);
+  expect(await codeOf(ada, 'POST', `${list.path}/recurrence/rules/${id}/occurrences`, { sequence: 1 })).toBe('C2');
 
   const iCalLink = { hash: 'secret', dateElementId: Day.id, summaryElementId: Title.id };
   await ask(ada, 'PUT', list.path, { settings: { iCalLink } });
