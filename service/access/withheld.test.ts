@@ -487,5 +487,11 @@ it('the names of linked entries come and go with the access to their list, also 
     const present = await read();
     expect([present.name, present.syncId === hidden.syncId]).toEqual([name, name === undefined]);
   }
+
+  // the copy also contains the fields of the other list
+  access = (await ask(ada, 'POST', accesses, { userUUID: await meet(ada, eve), roleId: 'listUser' })).access.uuid;
+  const { syncId } = await read();
+  await ask(ada, 'PUT', `${accesses}/${access}`, { elementRestrictions: { mode: 'ALLOW_LIST', elementIds: [] } });
+  expect((await read()).syncId).not.toBe(syncId);
   socket.close();
 });

@@ -32,14 +32,15 @@ function elementStamp(list: List): Stamp | null {
   );
 }
 
-/** Describes whose names the caller may not read among the entries of other lists to which this one refers. */
+/** Describes which entries and fields the caller may not see in the other lists to which this one refers. Clients also store those fields. */
 const withheldReferences = (listId: number): unknown[] =>
   elementsOf(listId)
     .filter(isOfCategory('References'))
     .flatMap(({ id, elementData }): unknown[] => {
       const grant = grantOf(caller().holder, 'list', elementData.childList?.id ?? 0);
       if (!grant?.permissions.includes('getListEntries')) return [[id, false]];
-      return grant.entryRestrictions ? [[id, grant.entryRestrictions]] : [];
+      const { elementRestrictions, entryRestrictions } = grant;
+      return elementRestrictions || entryRestrictions ? [[id, elementRestrictions, entryRestrictions]] : [];
     });
 
 /**
