@@ -806,6 +806,39 @@ describe('forms and published lists', () => {
     socket.close();
   });
 
+  it('who has only the link of a list sees no details of its workspace and calendar, nor the lists behind hidden fields', async () => {
+    const rooms = await makeList(ada);
+    await publish(ada, rooms, 'readOnlyListUser');
+    const list = await makeList(ada, [{ name: 'Room', elementcategory: 16, elementData: { childListUUID: rooms.uuid } }]);
+    const { Room, Title } = list.byName;
+    const workspace = `workspaces/${list.workspaceId}`;
+    await ask(ada, 'PUT', workspace, { description: 'SECRET', settings: { note: 'SECRET' } });
+    await ask(ada, 'PUT', list.path, { settings: { calendarSync: { profileName: 'SECRET' } } });
+    await publish(ada, list, 'readOnlyListUser', eve, visitor);
+    for (const path of [list.path, workspace, `${workspace}/export?exportFormat=json`]) {
+      expect(JSON.stringify(await ask(ada, 'GET', path)), path).toContain('SECRET');
+      for (const user of [eve, visitor]) expect(JSON.stringify(await ask(user, 'GET', path)), path).not.toContain('SECRET');
+    }
+
+    const opensRooms = async () => [await statusOf(eve, 'GET', rooms.path), await statusOf(visitor, 'GET', rooms.path)];
+    expect(await opensRooms()).toEqual([200, 200]);
+    const { accesses } = await ask(ada, 'GET', `${list.path}/accesses`);
+    const { id } = accesses.find(({ provider }: { provider: string }) => provider === CODES.accessProviders.PUBLIC);
+    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [Room.id] };
+    await ask(ada, 'PUT', `${list.path}/accesses/${id}`, { elementRestrictions });
+    expect(await opensRooms()).toEqual([404, 404]);
+    // a form also asks for hidden fields
+    const asking = ({ id: elementId }: { id: number }) => ({ settings: { pages: [{ key: 'a', controls: [{ key: 'a', elementId }] }] } });
+    const form = await ask(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.FORM, ...asking(Room) });
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    expect(await opensRooms()).toEqual([200, 200]);
+    await ask(ada, 'PUT', `${list.path}/views/${form.id}`, asking(Title));
+    expect(await opensRooms()).toEqual([404, 404]);
+
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
+    expect(JSON.stringify(await ask(eve, 'POST', `clone/workspace/${list.workspaceId}`, {}))).not.toContain('SECRET');
+  });
+
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {
     const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
     const values = { type: CODES.viewTypes.FORM, name: 'Apply', settings: { pages: [] } };

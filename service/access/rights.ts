@@ -7,6 +7,7 @@ import {
   type EntryRestrictions,
   type List,
   type RoleId,
+  type Workspace,
 } from '../../src/shared/records';
 import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
@@ -179,11 +180,23 @@ export const isTemplate = ({ id, workspaceId }: List): boolean =>
 /** Whether the holder has opened the link of a published list, or does not need it. */
 export const isOpened = ({ linkedListIds }: Holder, list: List): boolean => Boolean(linkedListIds?.includes(list.id)) || isTemplate(list);
 
-/** Whoever can open a list has the links of the published lists to which its entries refer. */
+/** Like `isVisible` for a field without a formula. That function needs the rights, and would close an import cycle. */
+const isHidden = ({ elementRestrictions }: Grant, elementId: number): boolean => {
+  const { mode, elementIds = [], deniedIds = [] } = elementRestrictions ?? {};
+  return mode === CODES.elementRestrictionModes.ALLOW_LIST
+    ? !elementIds.includes(elementId) || deniedIds.includes(elementId)
+    : elementIds.includes(elementId);
+};
+
+/** Whoever sees a field with references has the link of the list to which it refers, if that is published. */
 function isReferredTo(holder: Holder, listId: number): boolean {
-  const opens = (list: List) =>
-    memberGrantOf(holder, list) !== null || (list.isPublic && holder.linkedListIds?.includes(list.id) && !isArchived('list', list.id));
-  return lists.where({ id: elementsReferringTo(listId).map((element) => element.listId) }).some(opens);
+  return elementsReferringTo(listId).some((field) => {
+    const list = lists.get(field.listId);
+    if (!list) return false;
+    const isLinked = holder.linkedListIds?.includes(list.id);
+    const held = withAsked(memberGrantOf(holder, list) ?? (isLinked ? publicGrantOf(holder, list) : null), list.id);
+    return held !== null && !isHidden(held, field.id);
+  });
 }
 
 /** Returns what a published list gives to everybody who has its link. */
@@ -266,6 +279,13 @@ export function limitsHolder(access: StoredAccess): boolean {
 
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
   grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
+
+/** The workspace as its holder sees it. Strangers who have opened one of its lists learn only its name and look. */
+export function asSeenBy<Seen extends Omit<Workspace, 'lists'>>(holder: Holder, workspace: Seen): Seen {
+  const grant = grantOf(holder, 'workspace', workspace.id);
+  const isStranger = grant?.roleId === null && (grant.isPublic || !holder.userId);
+  return isStranger ? { ...workspace, description: null, settings: {} } : workspace;
+}
 
 /** Whether the holder is a member of the list or workspace of this access, and nothing in it is hidden from them. */
 export function isOpenTo(holder: Holder, { listId, workspaceId }: StoredAccess): boolean {

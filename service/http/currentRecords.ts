@@ -1,6 +1,6 @@
 import { isPlainObject, mapValues, pick } from 'lodash-es';
 import type { Stamp } from '../../src/shared/records';
-import { grantOf } from '../access/rights';
+import { asSeenBy, grantOf } from '../access/rights';
 import { activities } from '../activity/activities';
 import { readable, toActivity } from '../activity/activityResponses';
 import { toCurrentUser } from '../auth/people';
@@ -11,7 +11,7 @@ import { deletedEntries, getEntry } from '../entries/store';
 import { visibleElements } from '../lists/elements';
 import { filters } from '../lists/filters';
 import { asSetBy } from '../lists/ownViewSettings';
-import { isSeenBy } from '../lists/views';
+import { isSeenBy, withFormOfSubmitter } from '../lists/views';
 import { caller } from './caller';
 
 interface Named {
@@ -54,8 +54,14 @@ const readers: ((record: Named) => object | null | undefined | false)[] = [
     const filter = rowOf(filters, record);
     return filter && mayUse('list', filter.listId) && isPublicOrOwn(filter) && filter;
   },
-  (record) => mayUse('list', rowOf(lists, record)?.id) && { ...record, ...lists.get(record.id) },
-  (record) => mayUse('workspace', rowOf(workspaces, record)?.id) && { ...record, ...workspaces.get(record.id) },
+  (record) => {
+    const list = rowOf(lists, record);
+    return list && mayUse('list', list.id) && { ...record, ...withFormOfSubmitter(list, caller().holder) };
+  },
+  (record) => {
+    const workspace = rowOf(workspaces, record);
+    return workspace && mayUse('workspace', workspace.id) && { ...record, ...asSeenBy(caller().holder, workspace) };
+  },
   (record) => record.uuid === caller().user?.uuid && 'emails' in record && toCurrentUser(record.id),
 ];
 

@@ -17,7 +17,7 @@ import {
 } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
 import { toAccess } from '../access/accesses';
-import { grantOf, type Holder, may } from '../access/rights';
+import { asSeenBy, grantOf, type Holder, may } from '../access/rights';
 import { toUser } from '../auth/people';
 import { lists, type StoredAccess, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
@@ -140,7 +140,7 @@ export function pushWorkspace(action: Change, workspace: Workspace, { toSender =
     toSender,
     forUser(message, holder) {
       const lists = workspace.lists?.filter(({ id }) => grantOf(holder, 'list', id));
-      return lists ? { ...message, data: { ...workspace, lists } } : message;
+      return { ...message, data: { ...asSeenBy(holder, workspace), ...(lists && { lists }) } };
     },
   });
   syncOrganizationResources(workspace);

@@ -10,7 +10,7 @@ import {
   type WorkspaceWithLists,
 } from '../../src/shared/records';
 import { separatePlaces } from '../../src/shared/utils/entries/manualOrder';
-import { demand, grantOf, may } from '../access/rights';
+import { asSeenBy, demand, grantOf, may } from '../access/rights';
 import { lists, type StoredUser, views, workspaces } from '../db/tables';
 import { makeCopies } from '../entries/bulk';
 import { isFile } from '../entries/changes';
@@ -27,6 +27,7 @@ import { boardOrders } from './boardOrders';
 import type { NewElement } from './elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory, visibleElements } from './elements';
 import { filters } from './filters';
+import { settingsFor } from './linkSecrets';
 import { changeList, makeList } from './lists';
 import { asSetBy } from './ownViewSettings';
 import { makeView, visibleViews } from './views';
@@ -197,7 +198,7 @@ function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { rep
     ...copyPictures(list, { listId: copy.id }),
     backgroundId: background && !background.listId ? background.id : null,
     // e-mail addresses and calendar URLs stay with the list that they were created for
-    settings: replaceIds(omit(list.settings, 'emails', 'iCalLink')),
+    settings: replaceIds(omit(settingsFor(caller().holder, list, list.settings), 'emails', 'iCalLink')),
   });
 }
 
@@ -254,7 +255,7 @@ export function copyWorkspace(workspace: Omit<Workspace, 'lists'>, user: StoredU
   const copy = workspaces.update(made.id, {
     ...pick(workspace, ['iconClassNames', 'iconColor', 'iconBackgroundColor']),
     ...copyPictures(workspace, { workspaceId: made.id }),
-    description: idMapping.replaceIds(workspace.description),
+    description: idMapping.replaceIds(asSeenBy(holder, workspace).description),
   });
   return { ...copy, lists: visibleLists(holder, copy.id) };
 }

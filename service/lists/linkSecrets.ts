@@ -16,7 +16,7 @@ const neededRights = {
 type LinkKey = keyof typeof neededRights;
 type Link = NonNullable<ListSettings[LinkKey]>;
 export const linkKeys = Object.keys(neededRights) as LinkKey[];
-const MAY_HOLD_SECRETS = /"(?:iCalLink|emails|entryRestrictions)":\{/;
+const MAY_HOLD_SECRETS = /"(?:iCalLink|emails|calendarSync|entryRestrictions)":\{/;
 
 export function mayUse(holder: Holder, listId: number, key: LinkKey): boolean {
   const grant = !holder.accessId && isActive(holder.userId) && grantOf(holder, 'list', listId);
@@ -61,8 +61,12 @@ export function withLinkHolders(list: List | null, changes: ListSettings): ListS
   return { ...changes, ...Object.fromEntries(kept) };
 }
 
-function settingsFor(holder: Holder, list: List, settings: ListSettings): ListSettings {
+/** Returns the settings of a list as its holder sees them. */
+export function settingsFor(holder: Holder, list: List, settings: ListSettings): ListSettings {
   const shown = { ...settings };
+  // it names the account of whoever has connected the calendar
+  const grant = grantOf(holder, 'list', list.id);
+  if (!holder.userId || !grant || grant.isPublic) delete shown.calendarSync;
   for (const key of linkKeys) {
     const link = settings[key];
     if (!link) continue;
@@ -85,7 +89,7 @@ export function stringifyFor(holder: Holder, value: unknown): string {
   if (!MAY_HOLD_SECRETS.test(text)) return text;
   return JSON.stringify(value, function (this: List & Partial<Access>, key, part) {
     if (key === 'entryRestrictions' && part && !mayReadFilter(holder, this)) return { filter: {} };
-    const hasSecrets = key === 'settings' && typeof this.id === 'number' && (part?.iCalLink || part?.emails);
+    const hasSecrets = key === 'settings' && typeof this.id === 'number' && (part?.iCalLink || part?.emails || part?.calendarSync);
     return hasSecrets ? settingsFor(holder, this, part) : part;
   });
 }

@@ -1,6 +1,6 @@
 import { CODES, type ResourceTag, type Uuid, type WorkspaceWithLists } from '../../src/shared/records';
 import { effectiveAccesses, userIdsOf } from '../access/accesses';
-import { grantOf, type Holder } from '../access/rights';
+import { asSeenBy, grantOf, type Holder } from '../access/rights';
 import { addAccess } from '../access/store';
 import { recordActivity } from '../activity/activities';
 import { removeWith } from '../db/database';
@@ -22,7 +22,10 @@ export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
   return workspaces
     .where({ id: [...new Set(ids)], deprecated_at: null })
     .filter(({ id }) => grantOf(holder, 'workspace', id))
-    .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id).map((list) => withFormOfSubmitter(list, holder)) }));
+    .map((workspace) => ({
+      ...asSeenBy(holder, workspace),
+      lists: visibleLists(holder, workspace.id).map((list) => withFormOfSubmitter(list, holder)),
+    }));
 }
 
 interface NewWorkspace {

@@ -1,4 +1,4 @@
-import { may } from '../access/rights';
+import { asSeenBy, may } from '../access/rights';
 import { filterTree, order } from '../entries/queryParameters';
 import { type ListExport, listFiles, toCsv, toDocument, toNotes, toPlainNotes } from '../exports/exports';
 import { drawNotes } from '../exports/notesPdf';
@@ -56,7 +56,7 @@ export default [
     },
     handle({ workspace, query: { exportFormat: _, ...wanted } }) {
       const { holder } = caller();
-      const { id, uuid, name, description, created_at } = workspace;
+      const { id, uuid, name, description, created_at } = asSeenBy(holder, workspace);
       const lists = visibleLists(holder, id).filter((list) => may(holder, 'getListEntries', 'list', list.id));
       return { id, uuid, name, description, created_at, lists: lists.map((list) => toDocument(list, wanted satisfies ListExport)) };
     },

@@ -1,6 +1,6 @@
 import { CODES, type List, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
-import { demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
+import { asSeenBy, demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { demandOwnSession } from '../auth/accounts';
 import { stopAutomationsOfMoved } from '../automations/movedLists';
@@ -79,7 +79,9 @@ export default [
       return fillNotebook(makeWorkspace(user, { ...body, organizationId }));
     },
   }),
-  route('GET /api/v1/workspaces/:workspaceAllId', 'workspace: getWorkspace', { handle: ({ workspace }) => workspace }),
+  route('GET /api/v1/workspaces/:workspaceAllId', 'workspace: getWorkspace', {
+    handle: ({ workspace }) => asSeenBy(caller().holder, workspace),
+  }),
   route('PUT /api/v1/workspaces/:workspaceAllId', 'workspace: updateWorkspace', {
     body: {
       name: optional(orNull(text)),
