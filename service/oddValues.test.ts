@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { CODES } from '../src/shared/records';
 import type { TestService, TestUser } from '../tests/fixtures/service';
 import { databaseFile, engine } from './db/dataFolder';
-import { ask, codeOf, consent, makeList, meet, startWith, uuid } from './testing';
+import { ask, codeOf, consent, makeList, makeVisitor, meet, publish, startWith, uuid } from './testing';
 
 /** What one person stores is read in requests of others, and in the work that is due for everybody. */
 
@@ -85,6 +85,18 @@ it("changes, notifications and reminders of others go on if a user's stored sett
   for (const user of [eve, carl]) await ask(user, 'POST', 'users/me/reminders', { reminders: [{ uuid: uuid(), ...before }] });
   const reminded = async () => (await ask(carl, 'GET', 'users/me/notifications')).notifications[0].reminderDate;
   await expect.poll(reminded, { timeout: 5000 }).toBe(date);
+});
+
+it('the answer of a visitor is stored, although the mails about it cannot be written', async () => {
+  silenceLog();
+  const list = await makeList(ada);
+  const settings = { captcha: 'none', confirmationEmail: [{ toString: 1 }, 'desk@example.com'], confirmationEmailTemplate: { title: 5 } };
+  const view = { type: CODES.viewTypes.FORM, isPublic: true, settings };
+  const { id } = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
+  const visitor = makeVisitor(service);
+  await publish(ada, list, 'writeOnlyListUser', visitor);
+  await ask(visitor, 'POST', `${list.path}/forms/${id}/entries`, { [list.title]: 'Rosa' });
+  expect(Object.keys(await list.byTitle())).toEqual(['Rosa']);
 });
 
 it('an import that fails removes its list, and the next one is not kept waiting', async () => {

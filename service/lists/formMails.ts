@@ -53,7 +53,7 @@ const toMailText = (template: MailPart, values: ReadonlyMap<string, MailPart>) =
 const toMailHtml = (template: MailPart, values: ReadonlyMap<string, MailPart>) => fillMail(template, toHtml, values);
 
 const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
-const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
+const isAddress = (text: unknown) => typeof text === 'string' && /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 
 interface Question {
   control: FormControl;
