@@ -279,3 +279,61 @@ describe('queued new entries of a list', () => {
     expect(await titles()).toEqual(['Fern', 'Ivy']);
   });
 });
+
+test('a member who sees only some entries adds some offline, and gives them the values that make them visible', async () => {
+  const zoe = await signUp(service, 'Zoe');
+  const added = await ask('POST', `lists/${list.id}/elements`, [{ name: 'Hours', elementcategory: 2 }]);
+  const { id: elementId, uuid } = added.find(({ name }: { name: string }) => name === 'Hours');
+  const hours = `${uuid}_number`;
+  const filter = { AND: { TERMS: [{ elementId, modus: 'greater_or_equal', numberFrom: 1 }] } };
+  const access = { userUUID: await meet(user, zoe), roleId: 'listUser', entryRestrictions: { filter } };
+  await ask('POST', `lists/${list.id}/accesses`, access);
+  let isOnline = true;
+  const sdk = startSdk({
+    url: service.url,
+    fetch: async (...request) => (isOnline ? fetch(...request) : Promise.reject(new TypeError('Failed to fetch'))),
+  });
+  running.push(sdk);
+  const { connectionChecker, inMemoryDb } = sdk.components;
+  await sdk.command('loginViaToken', { token: zoe.token });
+  await sdk.command('syncAllUserResources');
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline({ listId: list.id })).toBe(true), { timeout: 10_000 });
+
+  const setOnline = async (isNow: boolean) => {
+    isOnline = isNow;
+    connectionChecker.checkConnection();
+    await vi.waitFor(() => expect(connectionChecker.isOnline()).toBe(isNow));
+  };
+  await setOnline(false);
+  const [fern, moss] = [createUuid(), createUuid()];
+  const dispatch = async (action: string, entryUuid: string, payload: object) => {
+    const change = createUuid();
+    await sdk.dispatch({ action, identifiers: { listId: list.id, uuid: entryUuid }, payload, uuid: change });
+    return change;
+  };
+  await dispatch('CREATE_LIST_ENTRY', fern, { [title]: 'Fern' });
+  await dispatch('UPDATE_LIST_ENTRY', fern, { [title]: 'Tree fern' });
+  const comment = { listId: list.id, listEntryUuid: fern, uuid: createUuid() };
+  await sdk.dispatch({
+    action: 'CREATE_LIST_ENTRY_COMMENT',
+    identifiers: comment,
+    payload: { message: 'Water it', created_at: new Date() },
+  });
+  await dispatch('CREATE_LIST_ENTRY', moss, { [title]: 'Moss' });
+  await dispatch('UPDATE_LIST_ENTRY', fern, { [hours]: 0 });
+  const corrected = await dispatch('UPDATE_LIST_ENTRY', fern, { [hours]: 8 });
+  await dispatch('UPDATE_LIST_ENTRY', moss, { [hours]: 3 });
+  await disturb(service, [{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'cut', times: 1 }]);
+  await setOnline(true);
+  await whenSent(sdk);
+  const saved = async () => sortBy(await entries(), title).map((entry) => [entry[title], entry[hours], entry.comment_count]);
+  expect(await saved()).toEqual([
+    ['Moss', 3, 0],
+    ['Tree fern', 8, 1],
+  ]);
+  await sdk.command('revertAction', { uuid: corrected });
+  await whenSent(sdk);
+  expect((await saved())[1][1]).toBe(0);
+  expect(sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGED_ENTRIES_ARE_WITHHELD' } }]);
+}, 60_000);

@@ -5,6 +5,7 @@ import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../sha
 import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
+import { seesAllEntries } from '../../seesAllEntries';
 import type {
   ActionHandler,
   ActionObject,
@@ -21,6 +22,7 @@ import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
 import { withoutOvertakenRecords } from './lateResponses';
 import { completeIdentifiers } from './mergeIdentifiers';
+import { createWithValues, findValuesOfNewEntries } from './newEntryValues';
 import type { OptimisticData } from './optimisticData';
 import { consolidateResourceUpdates, publishResourceUpdates } from './resourceUpdates';
 import { assertHasItsPassword, printable } from './secrets';
@@ -377,6 +379,23 @@ export function makeFlush(dependencies: Dependencies) {
     isUserTold = true;
   }
 
+  /**
+   * Members who see only some entries cannot change a new one before it has the value that makes it theirs. So it is created with the values
+   * that it was given since. Returns false if there are none.
+   */
+  async function completeNewEntries({ action, identifiers: { listId = 0 } }: ActionObject): Promise<boolean> {
+    if (action !== 'CREATE_LIST_ENTRY' || seesAllEntries(inMemoryDb.getData(), listId)) return false;
+    const changes = findValuesOfNewEntries(queue.getQueue(), listId).filter(({ uuid }) => !queue.getWorkOn(uuid));
+    if (changes.length === 0) return false;
+    const changed = new Set(changes.map(({ identifiers }) => identifiers.uuid));
+    const ofThem = queue.getQueue().filter(({ identifiers }) => changed.has(identifiers.uuid));
+    await queue.whileAtWork(ofThem, 'sending', () =>
+      queue.modifyQueue((held) => createWithValues(held, changes), { evenIfNotStored: true }),
+    );
+    for (const { uuid } of changes) queue.fulfil(uuid, null);
+    return true;
+  }
+
   /** Returns the action and the following ones that can be sent in the same request. None of them was sent before. */
   function withFollowing(first: ActionObject): ActionObject[] {
     const canJoin = (action: ActionObject) =>
@@ -548,6 +567,7 @@ export function makeFlush(dependencies: Dependencies) {
     closed.clear();
     if (queue.isQueueEmpty()) isUserTold = false;
     for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
+      if (await completeNewEntries(members[0])) continue;
       const request = members.length === 1 ? withFollowing(members[0]) : members;
       if (queue.findEarlierOfOtherTab(request)) {
         if (isWaitingForOtherTab) return;
