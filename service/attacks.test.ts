@@ -685,7 +685,10 @@ describe('leaks', () => {
 
 describe('forms and published lists', () => {
   it('who adds entries through a form reaches none of them afterwards, and neither does a former member', async () => {
-    const list = await makeList(ada, [{ name: 'Verdict', elementcategory: 1 }]);
+    const list = await makeList(ada, [
+      { name: 'Verdict', elementcategory: 1 },
+      { name: 'Papers', elementcategory: 15 },
+    ]);
     const [verdict, board] = [`${list.byName.Verdict.uuid}_text`, { elementIdX: list.byName.Verdict.id, valuesX: [] }];
     const access = await letEveIn(list, { roleId: 'listUser' });
     const asMember = await ask(eve, 'POST', `${list.path}/entries`, { [list.title]: 'Made as a member' });
@@ -696,7 +699,11 @@ describe('forms and published lists', () => {
     await ask(ada, 'PUT', `${list.path}/entries/${direct.id}`, { [verdict]: 'UNSUITABLE' });
     expect(await statusOf(eve, 'PUT', `${list.path}/entries/${direct.id}`, { [verdict]: 'HIRE' })).toBe(404);
 
-    const controls = [{ key: 'name', type: 'textInput', elementId: list.byName.Title.id, required: true }];
+    const { Title, Papers } = list.byName;
+    const controls = [
+      { key: 'name', type: 'textInput', elementId: Title.id, required: true },
+      { key: 'papers', type: 'fileInput', elementId: Papers.id },
+    ];
     const settings = { captcha: 'none', confirmationEmail: ['desk@example.com'], pages: [{ key: 'a', title: 'You', controls }] };
     const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
     const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
@@ -714,6 +721,15 @@ describe('forms and published lists', () => {
     // also with a role of their own that only adds entries
     await letEveIn(list, { roleId: 'writeOnlyListUser' });
     await reachAll();
+    const body = new FormData();
+    body.set('file', new File(['plan'], 'plan.txt'));
+    const headers = { authorization: `Bearer ${eve.token}` };
+    const uploads = `${service.url}/api/v1/${list.path}/elements/${Papers.id}/files`;
+    const [file] = await (await fetch(uploads, { method: 'POST', body, headers })).json();
+    const answer = { [list.title]: 'Eve', [`${Papers.uuid}_files`]: [file.id] };
+    const { id } = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, answer);
+    expect(await statusOf(eve, 'DELETE', `files/${file.id}`)).toBe(404);
+    expect((await ask(ada, 'GET', `${list.path}/entries/${id}`))[`${Papers.uuid}_filesData`]).toMatchObject([{ fileName: 'plan.txt' }]);
 
     // the form is all that they see of the views, without those who get the answers
     for (const user of [eve, visitor]) {

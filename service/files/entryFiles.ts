@@ -12,6 +12,7 @@ import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { syncFiles } from '../http/pushes';
 import { elements, elementsOf, findVisibleElement, isOfCategory, isVisible } from '../lists/elements';
+import { hasHadForm } from '../lists/publishedForms';
 import { visibleViews } from '../lists/views';
 import { files, type StoredFile, toFileRecord } from './files';
 
@@ -47,7 +48,9 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
   if (file.elementId && !isFieldShown(element, grant)) return false;
   // it may have been in a field that is hidden from the member
   const isFromHidden = file.isAttached && grant.elementRestrictions;
-  if (!isWithheld(grant) && !isFromHidden) return true;
+  // nobody takes files back out of the answers that they have sent
+  const isSender = !grant.permissions.includes('getListEntries') && hasHadForm(listId);
+  if (!isWithheld(grant) && !isFromHidden && !isSender) return true;
   const comments = element ? [] : commentsOf(listId).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
   if (comments.length && !grant.permissions.includes('getListActivities')) return false;
   const holders = element
