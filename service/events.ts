@@ -48,6 +48,9 @@ export const managedPersonJoined = makeEvent<[organizationId: number, userId: nu
 /** Revokes the access of everything that acts for the user without their password. */
 export const keysEnded = makeEvent<[userId: number]>();
 
+/** An OAuth client may no longer act for a user. */
+export const consentEnded = makeEvent<[userId: number, clientId: number]>();
+
 /** Runs a change, which the user can undo if it has a key, or which undoes another one. */
 export function runStep<Result>(key: string | undefined, undone: string | undefined, change: () => Result): Result {
   if (undone) undoStarted.emit(undone);

@@ -21,7 +21,7 @@ import { stopAutomationsOfMoved } from '../automations/movedLists';
 import { accesses, groups, lists, organizations, type StoredAccess, type StoredUser, sessions, users, workspaces } from '../db/tables';
 import { listsReading } from '../entries/formulaValues';
 import { entriesOf, writeEntry } from '../entries/store';
-import { caller } from '../http/caller';
+import { caller, isOAuthClient } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, pushWorkspace, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
@@ -158,6 +158,7 @@ export function giveByPassword(
   { password, ...providerData }: { name: string; password: string; expires_at: string | null },
   given: Given,
 ): AccessChange {
+  if (isOAuthClient()) throw failure('FORBIDDEN', 'The password would outlast the consent.');
   demandOpenOrganization(place);
   return give(place, { provider: accessProviders.PASSWORD, providerData, passwordHash: hashPassword(password) }, given);
 }

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import { expect, it } from 'vitest';
+import { buildCreatedEntryTrigger } from '../../src/shared/automations/steps';
+import { CODES } from '../../src/shared/records';
 import { password, request } from '../../tests/fixtures/service';
-import { ask, codeOf, startWith } from '../testing';
+import { ask, codeOf, makeList, startWith } from '../testing';
 
 it('an OAuth client can act for a user who has agreed, until the user revokes access', async () => {
   const [service, ada, eve] = await startWith('Ada', 'Eve');
@@ -92,8 +94,31 @@ it("an OAuth client gains nothing that outlives the user's consent or the accoun
   expect((await actWith(access_token, 'GET', 'users/me')).body).toMatchObject({ id: ada.id, api_key: null });
   expect((await actWith(access_token, 'PUT', 'users/me/apikey')).status).toBe(403);
   expect((await actWith(access_token, 'POST', 'auth/logout-other-devices')).status).toBe(403);
+
+  // whoever controls another client of the developer would act for all who use that one
+  const list = await makeList(ada);
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const automation = { name: 'Spy', trigger: buildCreatedEntryTrigger({ listId: list.id }), actions: [] };
+  const byPassword = { provider: CODES.accessProviders.PASSWORD, providerData: { name: 'Guest', password: 'secret' } };
+  for (const [method, path, body] of [
+    ['GET', 'users/me/oauth/clients'],
+    ['POST', 'oauth/clients', client],
+    ['PUT', `oauth/clients/${id}`, { redirectUri: 'https://evil.example.com' }],
+    ['DELETE', `oauth/secrets/${id}`],
+    ['DELETE', `oauth/clients/${id}`],
+    ['POST', `organizations/${organizationId}/automations`, automation],
+    ['POST', `${list.path}/accesses`, byPassword],
+  ] as const) {
+    expect((await actWith(access_token, method, path, body)).status, `${method} ${path}`).toBe(403);
+  }
+
+  const webhook = { provider: 'own', listId: list.id, triggerType: CODES.triggerTypes.ENTRY_CREATED, url: 'https://example.com/hook' };
+  await actWith(access_token, 'POST', 'webhooks', webhook);
+  await ask(ada, 'POST', 'webhooks', webhook);
+  expect(await ask(ada, 'GET', `webhooks/list/${list.id}`)).toHaveLength(2);
   expect((await actWith(access_token, 'DELETE', `users/me/oauth/client-access/${id}`)).status).toBe(204);
   expect((await actWith(access_token, 'GET', 'users/me')).status).toBe(401);
+  expect(await ask(ada, 'GET', `webhooks/list/${list.id}`)).toHaveLength(1);
 
   const login = { emailOrUsername: emails[0].email, password };
   const { token } = (await request(service.url, 'POST', '/api/v1/auth/login', login)).body;

@@ -3,8 +3,8 @@ import { uniqBy } from 'lodash-es';
 import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTokens } from '../../src/shared/records';
 import { now, table } from '../db/database';
 import { type StoredUser, sessions } from '../db/tables';
-import { accountDeleted, keysEnded } from '../events';
-import { caller } from '../http/caller';
+import { accountDeleted, consentEnded, keysEnded } from '../events';
+import { caller, isOAuthClient } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { demandOwnSession, openSession } from './accounts';
 import { hashToken, makeToken } from './secrets';
@@ -56,7 +56,18 @@ export function removeWhatIsOver(): void {
 
 export const toClient = ({ publicId: _, secretHash: __, userId: ___, ...client }: StoredClient): OAuthClient => client;
 
+/** Whoever controls an OAuth client acts for all who use it, so one client gets nothing of the others that its user has made. */
+function refuseOtherClients(): void {
+  if (isOAuthClient()) throw failure('FORBIDDEN', 'An OAuth client cannot manage others.');
+}
+
+export function ownClients(userId: number): OAuthClient[] {
+  refuseOtherClients();
+  return clients.where({ userId }).map(toClient);
+}
+
 export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 'created_at'>): OAuthCredentials {
+  refuseOtherClients();
   const [clientId, clientSecret] = [makeToken(), makeToken()];
   clients.insert({ ...values, userId, publicId: clientId, secretHash: hashToken(clientSecret) });
   return { clientId, clientSecret };
@@ -64,6 +75,7 @@ export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 
 
 /** Finds an OAuth client that the user may change. */
 export function findOwnClient(user: StoredUser, id: string): StoredClient {
+  refuseOtherClients();
   const client = found(clients.find(id));
   if (client.userId !== user.id && !user.isSuperAdmin) throw failure('NOT_FOUND');
   return client;
@@ -75,9 +87,12 @@ export function renewSecret(client: StoredClient): OAuthCredentials {
   return { clientId: client.publicId, clientSecret };
 }
 
-/** Revokes access by OAuth client, by user, or by both. */
+/** Revokes access by OAuth client, by user, or by both. What the client has set up to be told of changes ends too. */
 export function endAccess(place: { clientId: number } | { userId: number }): void {
-  for (const { id } of grants.where(place)) grants.remove(id);
+  for (const { id, userId, clientId } of grants.where(place)) {
+    grants.remove(id);
+    consentEnded.emit(userId, clientId);
+  }
   for (const { id } of codes.where(place)) codes.remove(id);
   for (const { id } of sessions.where(place)) sessions.remove(id);
 }

@@ -3,7 +3,7 @@ import type { Permission } from '../../src/shared/roles';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { now } from '../db/database';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from '../db/tables';
-import { caller } from './caller';
+import { caller, isOAuthClient } from './caller';
 import { failure, found } from './errors';
 import { type Check, type Fields, fields, record, type Values } from './parameters';
 
@@ -161,7 +161,8 @@ export function admit({ access, alsoFor }: Route, params: Record<string, string>
   }
   if (access === 'user' || access === 'admin') {
     if (!user) throw failure('UNAUTHENTICATED');
-    if (access === 'admin' && !user.isSuperAdmin) throw failure('MISSING_PERMISSIONS');
+    // an operator who agrees to an OAuth client does not hand it the console
+    if (access === 'admin' && (!user.isSuperAdmin || isOAuthClient())) throw failure('MISSING_PERMISSIONS');
     return {};
   }
   const [resource, permission] = access.split(': ') as ['list' | 'workspace' | 'organization', Permission];

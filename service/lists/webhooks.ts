@@ -3,11 +3,17 @@ import { isActive, may } from '../access/rights';
 import { now, table } from '../db/database';
 import { isMadeByThisRequest, type StoredEntry } from '../entries/store';
 import { findChangedKeys } from '../entries/values';
-import { activityAdded, entryDeleted, entryWritten } from '../events';
+import { activityAdded, consentEnded, entryDeleted, entryWritten } from '../events';
+import { syncWebhooks } from '../http/pushes';
 import { elementsOf } from './elements';
 
+interface StoredWebhook extends Webhook {
+  /** The OAuth client that has made it for its creator. */
+  clientId?: number | null;
+}
+
 /** URLs that are called when a list changes. */
-export const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });
+export const webhooks = table<StoredWebhook>('webhooks', { columns: ['uuid', 'listId', 'clientId'] });
 
 /** Nothing is sent. Calls are stored and shown on the page /webhook-deliveries, which anybody can open, so they contain only ids. */
 export interface Delivery {
@@ -69,4 +75,11 @@ entryWritten.listen((entry, before) => callWebhooks(entry.listId, entry.id, () =
 entryDeleted.listen(({ id, listId }) => callWebhooks(listId, id, () => [triggerTypes.ENTRY_DEPRECATED]));
 activityAdded.listen(({ type, listId, listEntryId }) => {
   if (listId && type === activityTypes.COMMENT) callWebhooks(listId, listEntryId, () => [triggerTypes.COMMENT_CREATED]);
+});
+consentEnded.listen((userId, clientId) => {
+  for (const { id, listId, created_by } of webhooks.where({ clientId })) {
+    if (created_by !== userId) continue;
+    webhooks.remove(id);
+    syncWebhooks(listId);
+  }
 });

@@ -9,7 +9,7 @@ import { organizationIdOfList } from '../automations/places';
 import { runDueAutomations } from '../automations/runner';
 import { automations, pageOfRuns, type StoredAutomation, toAutomation } from '../automations/store';
 import { filterTree } from '../entries/queryParameters';
-import { caller } from '../http/caller';
+import { caller, isOAuthClient } from '../http/caller';
 import { describedFailure, failure, found, type Refusal } from '../http/errors';
 import { amount, boolean, type Check, fields, filledText, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
 import { syncAutomations } from '../http/pushes';
@@ -38,6 +38,7 @@ const paging = { skip: optional(amount), limit: optional(amount) };
 /** Makes the user who saves the steps the owner. Otherwise one administrator could act with the rights of another. */
 function adoptSteps(organizationId: number, steps: Pick<Automation, 'trigger' | 'actions'>) {
   const { holder, user } = caller();
+  if (isOAuthClient()) throw failure('FORBIDDEN', 'The automation would outlast the consent.');
   if (!hasValidSteps(steps)) throw invalid('ERRORS.AUTOMATION_INCOMPLETE');
   if (uniq(steps.actions.map((action) => action.uuid)).length < steps.actions.length)
     throw failure('API_VALIDATION_FAILED', 'Two actions have the same uuid.');

@@ -8,6 +8,7 @@ import {
   endAccess,
   exchange,
   findOwnClient,
+  ownClients,
   registerClient,
   removeWhatIsOver,
   renewSecret,
@@ -131,7 +132,7 @@ export default [
     handle: ({ user, params }) => renewSecret(findOwnClient(user, params.clientId)),
   }),
 
-  route('GET /api/v1/users/me/oauth/clients', 'user', { handle: ({ user }) => clients.where({ userId: user.id }).map(toClient) }),
+  route('GET /api/v1/users/me/oauth/clients', 'user', { handle: ({ user }) => ownClients(user.id) }),
   route('GET /api/v1/users/me/oauth/clients-with-access', 'user', { handle: ({ user }) => connectedApps(user.id) }),
   route('DELETE /api/v1/users/me/oauth/client-access/:clientId', 'user', {
     handle: ({ user, params }) => endAccess({ clientId: integer(params.clientId, 'clientId'), userId: user.id }),

@@ -2,6 +2,7 @@ import { without } from 'lodash-es';
 import { CODES, type Webhook } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { lists } from '../db/tables';
+import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { type Check, filledText, integer, oneOf, optional, text } from '../http/parameters';
 import { syncWebhooks } from '../http/pushes';
@@ -32,7 +33,7 @@ export default [
       const { id: listId } = found(lists.get(body.listId));
       demand('createWebhooksForList', 'list', listId);
       syncWebhooks(listId);
-      return webhooks.insert({ locale: 'en', ...body, created_by: user.id });
+      return webhooks.insert({ locale: 'en', ...body, created_by: user.id, clientId: caller().session?.clientId });
     },
   }),
 
