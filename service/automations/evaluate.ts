@@ -48,6 +48,8 @@ export interface Run {
   triggeredAt: Stamp;
   /** The entries of the actions that have been completed. */
   entryIds: Map<Uuid, number>;
+  /** The entries that the current action has read, since many placeholders can name a long one. */
+  read: Map<number, StoredEntry | undefined>;
   textLength: number;
   /** Whether the current action has nothing to do, because it only assigns people who have left. */
   isIdle?: boolean;
@@ -59,13 +61,18 @@ const constantText = (expression: unknown) => {
   return typeof value === 'string' ? value : undefined;
 };
 
+function readEntry(id: number, { read }: Run): StoredEntry | undefined {
+  if (!read.has(id)) read.set(id, getEntry(id));
+  return read.get(id);
+}
+
 function findEntry(expression: unknown, run: Run): StoredEntry | undefined {
-  if (asExpression(expression, types.AUTOMATION_TRIGGER_ENTRY)) return getEntry(run.triggerEntryId);
+  if (asExpression(expression, types.AUTOMATION_TRIGGER_ENTRY)) return readEntry(run.triggerEntryId, run);
   const ofAction = asExpression(expression, types.AUTOMATION_ACTION_ENTRY);
   if (ofAction) {
     const id = run.entryIds.get(constantText(ofAction.actionUUID) ?? '');
     if (!id) throw stepFailure('ERRORS.AUTOMATION_LATER_ACTION');
-    return getEntry(id);
+    return readEntry(id, run);
   }
   const fixed = asExpression(expression, types.ENTRY_IDENTIFIERS);
   if (!fixed) throw unreadable();

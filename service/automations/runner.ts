@@ -22,6 +22,9 @@ const MAXIMAL_CHAINED_RUNS = 100;
 /** Requests wait during a turn. The rest of the queue runs a second later. */
 const MILLISECONDS_PER_TURN = 150;
 
+/** Limits the size of the entries that a run writes. A change of a very long one keeps requests waiting, and a run can have 20 of them. */
+const MAXIMAL_WRITTEN_LENGTH = 1_000_000;
+
 /** How many runs have followed from a change, by the id of its event. */
 const chains = table<{ id: number; chainId: number; runs: number }>('automationChains', { columns: ['chainId'] });
 
@@ -86,16 +89,21 @@ function reasonOf(error: unknown): NonNullable<Outcome['failedAction']>['error']
 /** Returns null if the trigger does not fire. A failure before any action is reported for the first one. */
 function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLimit: boolean): Outcome | null {
   const act = actAs(automation, event);
-  const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map(), textLength: 0 };
+  const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map(), read: new Map(), textLength: 0 };
   const done: Outcome['done'] = {};
   let [current] = automation.actions;
+  let written = 0;
   try {
     if (!act(() => fires(automation.trigger, event))) return null;
     if (isOverLimit) throw stepFailure('ERRORS.AUTOMATION_TOO_MANY_RUNS', { count: MAXIMAL_CHAINED_RUNS });
     for (const action of automation.actions) {
       current = action;
+      if (written > MAXIMAL_WRITTEN_LENGTH) throw stepFailure('ERRORS.AUTOMATION_TEXT_TOO_LONG');
       run.isIdle = false;
-      run.entryIds.set(action.uuid, act(() => performers[action.type](action.inputs, run)).id);
+      run.read.clear();
+      const entry = act(() => performers[action.type](action.inputs, run));
+      run.entryIds.set(action.uuid, entry.id);
+      written += JSON.stringify(entry).length;
       if (!run.isIdle) done[action.uuid] = true;
     }
     if (isEmpty(done)) throw stepFailure('ERRORS.AUTOMATION_PERSON_WITHOUT_ACCESS');

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { map, pick } from 'lodash-es';
 import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/automations/steps';
 import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
 import { isActive, may, ownerOfOrganization } from '../access/rights';
@@ -30,6 +30,18 @@ export const toAutomation = (stored: StoredAutomation): Automation =>
   pick(stored, 'uuid', 'organizationId', 'name', 'description', 'active', 'trigger', 'actions', 'consecutiveErrorCount');
 
 export const isRunning = (automation: StoredAutomation) => automation.active && !didAutomationExceededConsecutiveErrorCount(automation);
+
+const watching = new Map<number, number[]>();
+let watchingFor = 0;
+
+/** Returns the ids of the automations that watch a list. They are read only once while many entries are written. */
+export function findWatching(listId: number): number[] {
+  if (watchingFor !== automations.version()) watching.clear();
+  watchingFor = automations.version();
+  const read = () => automations.where({ watchedListId: listId }).filter(isRunning);
+  if (!watching.has(listId)) watching.set(listId, map(read(), 'id'));
+  return watching.get(listId)!;
+}
 
 export interface Outcome {
   /** The completed actions, by their uuids. */

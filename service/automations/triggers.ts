@@ -9,7 +9,7 @@ import { findChangedKeys } from '../entries/values';
 import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
-import { automations, isRunning } from './store';
+import { findWatching } from './store';
 
 /** A change that one transaction made to an entry of a watched list. */
 export interface EntryEvent {
@@ -61,12 +61,11 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const { isUnwatched, automation, appType, step, undone } = caller();
   const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
-  const watching = isUnwatched ? [] : automations.where({ watchedListId: listId }).filter(isRunning);
-  if (watching.length === 0) return;
+  const automationIds = isUnwatched ? [] : findWatching(listId);
+  if (automationIds.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
   if (queued && (queued.created_at === now() || (undone && !queued.hasBegun))) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
-    const automationIds = watching.map(({ id }) => id);
     entryEvents.insert({
       listId,
       entryId,
