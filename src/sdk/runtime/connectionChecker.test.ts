@@ -24,7 +24,7 @@ function start(respond: () => Promise<{ ok: boolean; status: number }>, globals 
   return { checker, fetch, emitEvent, pauses };
 }
 
-const up = async () => ({ ok: true, status: 200 });
+const up = async () => new Response();
 
 test('sends a request every 15 s, and more often after failures', async () => {
   let failures = 9;
@@ -40,11 +40,17 @@ test('sends a request every 15 s, and more often after failures', async () => {
 });
 
 test('treats a response that takes longer than 5 s as a failure', async () => {
-  const { checker, emitEvent, pauses } = start(() => new Promise((resolve) => setTimeout(resolve, 6000, { ok: true, status: 200 })));
+  const { checker, emitEvent, pauses } = start(() => new Promise((resolve) => setTimeout(resolve, 6000, new Response())));
   await vi.advanceTimersByTimeAsync(5200);
   expect(emitEvent).toHaveBeenCalledWith({ name: 'onlineStatusChanged', onLine: false, status: 408 });
   expect(pauses()).toEqual([5200]);
   await vi.advanceTimersByTimeAsync(900);
+  expect(checker.isOnline()).toBe(false);
+});
+
+test('is offline behind the sign-in page of a public network', async () => {
+  const { checker } = start(async () => new Response('<h1>Welcome', { headers: { 'content-type': 'text/html' } }));
+  await vi.advanceTimersByTimeAsync(0);
   expect(checker.isOnline()).toBe(false);
 });
 

@@ -1,5 +1,6 @@
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { BuildConstants, ConnectionChecker, ConnectionReport, SdkEvent, UrlUtils } from '../types';
+import { isWebPage } from './tavrinFetch';
 
 interface Options {
   fetch: typeof globalThis.fetch;
@@ -33,7 +34,10 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
       }, patience);
     });
     const { signal } = controller;
-    const response = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true'), { signal }).catch(() => ({ ok: false, status: -1 }));
+    const response = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true'), { signal }).then(
+      (answer) => ({ ok: answer.ok && !isWebPage(answer), status: answer.status }),
+      () => ({ ok: false, status: -1 }),
+    );
     const { ok, status } = await Promise.race([response, tooLate]);
     clearTimeout(timer);
     return { ok, status };

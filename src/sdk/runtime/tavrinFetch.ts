@@ -121,6 +121,9 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
   });
 }
 
+/** The server answers with data. A page is the sign-in page of a public network, which the request did not get past. */
+export const isWebPage = ({ headers }: Response): boolean => headers.get('content-type')?.startsWith('text/html') ?? false;
+
 async function read(response: Response) {
   const contentType = response.headers.get('content-type');
   const isJson = contentType?.startsWith('application/json');
@@ -129,8 +132,7 @@ async function read(response: Response) {
     const { error } = (await response.json()) ?? {};
     throw error ?? new Error('The service refused the request without a reason.');
   }
-  // The server answers with data. This is the sign-in page of a public network, which the request did not get past.
-  if (contentType?.startsWith('text/html')) throw Object.assign(new Error('Unexpected page instead of data.'), noResponse);
+  if (isWebPage(response)) throw Object.assign(new Error('Unexpected page instead of data.'), noResponse);
   if (response.status === 204 || !contentType) return null;
   return isJson ? response.json() : response.text();
 }
