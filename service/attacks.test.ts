@@ -1127,6 +1127,17 @@ describe('a single request', () => {
     expect(await list.all()).toHaveLength(1001);
   });
 
+  it('cannot follow any number of filters, with which each change by others is compared', async () => {
+    const list = await makeList(ada);
+    const follow = async () => {
+      const { id } = await ask(ada, 'POST', `users/me/${list.path}/filters`, { name: 'Mine', filterTree: {} });
+      return statusOf(ada, 'POST', `users/me/subscriptions/${list.path}/filter/${id}`, {});
+    };
+    const statuses: number[] = [];
+    while (statuses.length <= 50) statuses.push(await follow());
+    expect(statuses).toEqual([...Array(50).fill(200), 429]);
+  });
+
   it('reads each source of a calendar once, and only a limited number of filters for it', async () => {
     const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);
     await list.add('One', { [`${list.byName.Due.uuid}_date`]: '2024-03-05' });

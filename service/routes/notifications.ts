@@ -1,4 +1,4 @@
-import type { SubscriptionDetails } from '../../src/shared/records';
+import type { Notification, SubscriptionDetails } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { markNotifications, shownNotifications, toMinimalNotification, toNotification } from '../activity/notifications';
 import { findSubscription, follow, subscriptionsOf, unfollow } from '../activity/subscriptions';
@@ -28,6 +28,15 @@ const signedIn = (user: StoredUser | null): number => {
   return user.id;
 };
 
+/** Each change of an entry is compared with all filters that somebody follows. */
+const MAXIMAL_FILTERS = 50;
+
+function followFilter(userId: number, listId: number, filterId: number) {
+  const held = subscriptionsOf(userId).filter((subscription) => subscription.listId === listId && subscription.filterId);
+  if (held.length >= MAXIMAL_FILTERS) throw failure('API_LIMIT_EXCEEDED');
+  return follow(userId, ofFilter(listId, filterId));
+}
+
 /** Finds a list to unfollow, even if it was removed or the caller can no longer see it. */
 const listIdOf = (allId: string) => found(lists.find(allId)).id;
 
@@ -38,7 +47,11 @@ export default [
   route('GET /api/v1/users/me/notifications', 'user', {
     query: { listId: optional(integer), isRead: optional(boolean), skip: optional(amount), limit: optional(amount) },
     handle({ user, query: { skip = 0, limit = 25, ...where } }) {
-      const shown = shownNotifications(user.id, where).flatMap((notification) => toNotification(notification) ?? []);
+      const shown: Notification[] = [];
+      for (const stored of shownNotifications(user.id, where)) {
+        const notification = shown.length <= skip + limit && toNotification(stored);
+        if (notification) shown.push(notification);
+      }
       return { notifications: shown.slice(skip, skip + limit), thereAreMoreResults: shown.length > skip + limit };
     },
   }),
@@ -103,7 +116,7 @@ export default [
       user ? findSubscription(user.id, ofFilter(list.id, filterIdOf(list.id, params.filterAllId))) : null,
   }),
   route('POST /api/v1/users/me/subscriptions/lists/:listAllId/filter/:filterAllId', 'list: getList', {
-    handle: ({ user, list, params }) => follow(signedIn(user), ofFilter(list.id, filterIdOf(list.id, params.filterAllId))),
+    handle: ({ user, list, params }) => followFilter(signedIn(user), list.id, filterIdOf(list.id, params.filterAllId)),
   }),
   route('DELETE /api/v1/users/me/subscriptions/lists/:listAllId/filter/:filterAllId', 'user', {
     handle: ({ user, params }) => unfollow(user.id, ofFilter(listIdOf(params.listAllId), found(filters.find(params.filterAllId)).id)),
