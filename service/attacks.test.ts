@@ -16,7 +16,7 @@ import {
 } from '../tests/fixtures/service';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { indexPage } from './http/clientFiles';
-import { ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from './testing';
+import { addFile, ask, codeOf, connect, makeList, makeVisitor, meet, publish, startWith, type TestList, uuid } from './testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -853,6 +853,18 @@ describe('forms and published lists', () => {
 
     await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
     expect(JSON.stringify(await ask(eve, 'POST', `clone/workspace/${list.workspaceId}`, {}))).not.toContain('SECRET');
+  });
+
+  it('nobody deletes a file out of a list that they have left by showing it in a list of their own', async () => {
+    const list = await makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
+    const access = await letEveIn(list, { roleId: 'listUser' });
+    const entry = await list.add('Report');
+    const { id, shortId } = await addFile(service, eve, list, entry);
+    const own = await makeList(eve);
+    await own.add(`<img src="/api/v1/${list.path}/files/${shortId}">`);
+    await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
+    expect([await statusOf(eve, 'GET', `files/${id}`), await statusOf(eve, 'DELETE', `files/${id}`)]).toEqual([200, 404]);
+    expect((await ask(ada, 'GET', `${list.path}/entries/${entry.id}`))[`${list.byName.Files.uuid}_files`]).toEqual([id]);
   });
 
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {

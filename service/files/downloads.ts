@@ -17,8 +17,8 @@ export const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id,
 const isPictureOfWorkspace = ({ imageId, coverImageId }: Omit<Workspace, 'lists'>, { id }: StoredFile) =>
   id === imageId || id === coverImageId;
 
-/** Whether the caller may read a file where it belongs. */
-function mayReadAtHome(file: StoredFile): boolean {
+/** Whether the caller finds a file where it belongs. Only then may they change or delete it: anybody can write its address into a text. */
+export function isFoundAtHome(file: StoredFile): boolean {
   const { holder, user } = caller();
   if (file.audience === 'everybody') return true;
   const isOwn = user !== null && file.userId === user.id;
@@ -27,14 +27,19 @@ function mayReadAtHome(file: StoredFile): boolean {
     const grant = grantOf(holder, 'list', file.listId);
     if (!grant) return false;
     if (isPictureOf(found(lists.get(file.listId)), file)) return true;
-    const mayOpen = isOwn || grant.permissions.includes('getListFiles');
-    return (mayOpen && isFileShown(file, grant, isOwn)) || isInText(file, grant);
+    return (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
   }
   if (file.workspaceId) {
     const right = isPictureOfWorkspace(found(workspaces.get(file.workspaceId)), file) ? 'getWorkspace' : 'getWorkspaceActivities';
     return may(holder, right, 'workspace', file.workspaceId);
   }
   return isOwn || (file.audience === 'users' && user !== null);
+}
+
+/** Whether the caller may read a file in a list or workspace, also if only a text shows it there. */
+function mayReadAtHome(file: StoredFile): boolean {
+  const grant = file.listId ? grantOf(caller().holder, 'list', file.listId) : null;
+  return isFoundAtHome(file) || (grant !== null && isInText(file, grant));
 }
 
 /** Whether the caller may read a file, where it belongs or in another place with a text that shows it. */

@@ -10,7 +10,7 @@ import { changeEntry, isFile } from '../entries/changes';
 import { addFileWhereMoved } from '../entries/movedEntries';
 import { findReachable, toEntry } from '../entries/responses';
 import type { StoredEntry } from '../entries/store';
-import { mayReadFile, sendFile } from '../files/downloads';
+import { isFoundAtHome, mayReadFile, sendFile } from '../files/downloads';
 import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../files/entryFiles';
 import { copyFile, deleteFile, files, type StoredFile, storeFile, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
@@ -40,9 +40,10 @@ function findFile(allId: string): StoredFile {
   return file;
 }
 
-function findFileOf(list: List, allId: string): StoredFile {
-  const file = findFile(allId);
-  if (file.listId !== list.id) throw failure('NOT_FOUND');
+/** Finds a file that the caller wants to change or delete. */
+function findFileAtHome(allId: string): StoredFile {
+  const file = found(files.find(allId));
+  if (!isFoundAtHome(file)) throw failure('NOT_FOUND');
   return file;
 }
 
@@ -153,7 +154,7 @@ export default [
   }),
   route('DELETE /api/v1/files/:fileAllId', 'user', {
     handle({ user, params }) {
-      const file = findFile(params.fileAllId);
+      const file = findFileAtHome(params.fileAllId);
       if (file.userId !== user.id) {
         if (!file.listId) throw failure('FORBIDDEN');
         demand('deprecateListFiles', 'list', file.listId);
@@ -204,7 +205,8 @@ export default [
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListFiles', {
     body: { updateParams: fields({ fileName: filledText }) },
     handle({ list, params, body }) {
-      const file = findFileOf(list, params.fileAllId);
+      const file = findFileAtHome(params.fileAllId);
+      if (file.listId !== list.id) throw failure('NOT_FOUND');
       refreshHolders(files.update(file.id, body.updateParams));
       syncEntries(list.id);
       syncFiles(list.id);
