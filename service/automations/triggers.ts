@@ -64,7 +64,8 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const automationIds = isUnwatched ? [] : findWatching(listId);
   if (automationIds.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
-  if (queued && (queued.created_at === now() || (undone && !queued.hasBegun))) entryEvents.update(queued.id, { after });
+  const isSeen = queued?.hasBegun || queued?.causes;
+  if (queued && (queued.created_at === now() || (undone && !isSeen))) entryEvents.update(queued.id, { after });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     entryEvents.insert({
       listId,
