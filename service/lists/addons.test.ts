@@ -129,6 +129,15 @@ it("creates an entry from an e-mail to a member's address", async () => {
       [`${Files.uuid}_files`]: [expect.any(Number)],
     },
   ]);
+
+  await ask(ada, 'DELETE', `${list.path}/elements/${Notes.id}`);
+  const random = crypto.randomUUID().replaceAll('-', '');
+  await ask(ada, 'PUT', list.path, { settings: { emails: { hash: random, position: 'top', elementIds } } });
+  await ask(ada, 'PUT', 'users/me/changeProfile', { username: 'lovelace' });
+  expect(await send(`${me.username}+${list.id}+${random}`)).toBe(200);
+  await ask(ada, 'PUT', `${list.path}/elements/${Notes.id}/restore`);
+  const [received] = await ask(ada, 'POST', `${list.path}/entries/filter`, {});
+  expect(received).toMatchObject({ created_by: me.id, [`${Notes.uuid}_text`]: '<b>Hi</b>' });
 });
 
 describe('the hashes of a list', () => {
@@ -172,9 +181,7 @@ describe('the hashes of a list', () => {
     // the client has shown these to Ada before it stored them
     expect(await hashesOf(ada)).toMatchObject({ feed: 'feedHash', mail: 'mailHash' });
     expect(own.keys).not.toMatch(/feedHash|mailHash|userIds/);
-    expect([await read(own.feed), await send(bob, own.mail), await send(ada, own.mail), await send(bob, 'mailHash')]).toEqual([
-      200, 200, 404, 404,
-    ]);
+    expect([await read(own.feed), await send(bob, own.mail), await send(bob, 'mailHash')]).toEqual([200, 200, 404]);
 
     await ask(bob, 'PUT', list.path, { settings: { emails: { ...links.emails, hash: own.mail, position: 'bottom' } } });
     expect([await hashesOf(ada), await hashesOf(bob)]).toMatchObject([{ mail: 'mailHash' }, { mail: own.mail }]);

@@ -6,7 +6,7 @@ import { storeFile } from '../files/files';
 import { seenBy } from '../http/caller';
 import { failure } from '../http/errors';
 import type { Upload } from '../http/route';
-import { categoryOf, elementsOf, isVisible } from './elements';
+import { allElementsOf, categoryOf, isVisible } from './elements';
 import { findLinkHolders } from './linkSecrets';
 
 export interface InboundMail {
@@ -17,21 +17,24 @@ export interface InboundMail {
   attachment?: Upload;
 }
 
+/** Hashes were timestamps once, which can be guessed. They work only with the user name. */
+const isTimestamp = (hash: string) => hash.length <= 9;
+
 /** Parses `creator[+assignee]+listId+hash@host`. Every failure gives the same error, so that nobody can probe for valid addresses. */
 function readAddress(address: string) {
   const [, creatorName = '', assigneeName, listId, hash = ''] = /^([^+@]+)(?:\+([^+@]+))?\+(\d{1,9})\+(\w+)@/.exec(address.trim()) ?? [];
   const list = listId ? lists.get(Number(listId)) : undefined;
   const settings = list?.settings?.emails;
-  const creator = users.first({ username: creatorName });
+  const holders = users.where({ id: findLinkHolders(list, 'emails', hash) });
+  // the creator can have another user name by now
+  const creator = holders.length === 1 && !isTimestamp(hash) ? holders[0] : holders.find(({ username }) => username === creatorName);
   const grant = list && creator && grantOf({ userId: creator.id }, 'list', list.id);
-  if (!settings || !grant || !findLinkHolders(list, 'emails', hash).includes(creator.id)) {
-    throw failure('NOT_FOUND', 'No list takes mail at this address.');
-  }
+  if (!settings || !grant) throw failure('NOT_FOUND', 'No list takes mail at this address.');
   const assignee = assigneeName ? users.first({ username: assigneeName }) : undefined;
   return { list, settings, creator, grant, assignee: assignee && grantOf({ userId: assignee.id }, 'list', list.id) ? assignee : undefined };
 }
 
-/** Creates an entry from a mail, on behalf of the member named in the e-mail address. */
+/** Creates an entry from a mail, on behalf of the member to whom the e-mail address belongs. */
 export function receiveMail({ to, from, subject, text, attachment }: InboundMail): void {
   const { list, settings, creator, grant, assignee } = readAddress(to);
 
@@ -39,7 +42,8 @@ export function receiveMail({ to, from, subject, text, attachment }: InboundMail
     const values: Record<string, unknown> = {};
     /** `byCategory` returns the value for each type of field that can store this part of the mail. */
     function put(mailField: string, byCategory: Record<string, (element: ListElement) => Record<string, unknown>>) {
-      const element = elementsOf(list.id).find(({ id }) => id === settings.elementIds?.[mailField]);
+      // an archived field keeps its part of the mail, and shows it when it is restored
+      const element = allElementsOf(list.id).find(({ id }) => id === settings.elementIds?.[mailField]);
       if (!element || !isVisible(element, grant)) return;
       for (const [suffix, value] of Object.entries(byCategory[categoryOf(element).name]?.(element) ?? {}))
         values[`${element.uuid}_${suffix}`] = value;

@@ -1,4 +1,5 @@
 import { isEqual, snakeCase, uniqBy } from 'lodash-es';
+import { v4 as createUuid } from 'uuid';
 import type { ObservableValue as Cell } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
@@ -14,7 +15,8 @@ import { isDiscarded } from '../settings/isDiscarded';
 import { type ElementIds, type EmailField, getPossibleElementsForEmailField, UNASSIGNED, withDefaultElements } from './emailMapping';
 
 const MAX_EXAMPLES = 10;
-const makeHash = () => Date.now().toString(32);
+/** Whoever knows it can add entries. It is short, because the part of an address before the @ has at most 64 characters. */
+const makeHash = () => createUuid().replaceAll('-', '').slice(0, 20);
 const positionTitle = (position: string) => `LIST_ADD_ONS.EMAIL_TO_LIST.POSITIONS.${position.toUpperCase()}` as TextId;
 const fieldTitle = (field: EmailField) => `LIST_ADD_ONS.EMAIL_TO_LIST.FIELDS.${snakeCase(field).toUpperCase()}` as TextId;
 
