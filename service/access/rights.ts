@@ -94,7 +94,7 @@ const grant = ({ roleId, elementRestrictions, entryRestrictions }: Omit<Grant, '
   entryRestrictions,
 });
 
-function isOpen(access: StoredAccess | undefined) {
+export function isOpen(access: StoredAccess | undefined) {
   const end = access?.providerData?.expires_at;
   return access != null && !(end && Date.parse(end) < Date.now());
 }

@@ -6,7 +6,7 @@ import { accesses, lists, restrictions, type StoredAccess } from '../db/tables';
 import { caller } from '../http/caller';
 import { pushAccess, syncListRights } from '../http/pushes';
 import { isVisible } from '../lists/elements';
-import { accessesOf, type Grant, grantOf, groupIdsOf, type Holder, holderIdsOf, memberGrantOf, seesAll } from './rights';
+import { accessesOf, type Grant, grantOf, groupIdsOf, type Holder, holderIdsOf, isOpen, memberGrantOf, seesAll } from './rights';
 
 /**
  * Only this file writes accesses. What was hidden in a list stays hidden after the access that hid it has ended, and from everybody who gets
@@ -150,6 +150,12 @@ export function takeHiddenFromVisitors(listId: number): Pick<StoredAccess, 'elem
   if (kept) restrictions.remove(kept.id);
   return pick(kept, 'elementRestrictions', 'entryRestrictions');
 }
+
+/** Whether a field is hidden from somebody, or was hidden from visitors when the list was last published. */
+export const isHidden = (element: ListElement): boolean =>
+  [...accesses.where({ listId: element.listId }).filter(isOpen), ...restrictions.where({ listId: element.listId })].some(
+    (held) => !isVisible(element, held),
+  );
 
 /**
  * Hides a new field from the same people as the one that it was made from, also if that is a formula over a hidden one. Nobody has decided

@@ -5,7 +5,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays'
 import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
 import { buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
 import { demand } from '../access/rights';
-import { hideLike } from '../access/store';
+import { hideLike, isHidden } from '../access/store';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
@@ -179,6 +179,9 @@ export default [
       convertValues(source, element, migrationParameters ?? {});
       return { elements: changed(list.id), createdElement: element };
     },
+  }),
+  route('GET /api/v1/lists/:listAllId/elements/:elementAllId/is-hidden', 'list: updateListElements', {
+    handle: ({ list, params }) => isHidden(findElement(list.id, params.elementAllId)),
   }),
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/setAsPrimary', 'list: updateListElements', {
     handle({ list, params }) {
