@@ -288,7 +288,7 @@ export function asSeenBy<Seen extends Omit<Workspace, 'lists'>>(holder: Holder, 
 }
 
 /** Whether the holder is a member of the list or workspace of this access, and nothing in it is hidden from them. */
-export function isOpenTo(holder: Holder, { listId, workspaceId }: StoredAccess): boolean {
+export function isOpenTo(holder: Holder, { listId, workspaceId }: Partial<Pick<StoredAccess, 'listId' | 'workspaceId'>>): boolean {
   const held = listId ? grantOf(holder, 'list', listId) : grantOf(holder, 'workspace', workspaceId!);
   return held !== null && !held.isPublic && seesAll(held);
 }

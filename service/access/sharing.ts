@@ -30,7 +30,7 @@ import { elementsReferringTo } from '../lists/references';
 import { managedInLists, toAccess, withPeople } from './accesses';
 import { findPerson } from './acquaintances';
 import { memberIdsOfOrganization } from './groups';
-import { demand, grantOf, holderIdsOf, limitsHolder, may, seesWholeWorkspace } from './rights';
+import { demand, grantOf, holderIdsOf, isOpenTo, limitsHolder, may, seesWholeWorkspace } from './rights';
 import { addAccess, endAccess, keepHiddenFromVisitors, type Reason, takeHiddenFromVisitors, updateAccess } from './store';
 
 /**
@@ -268,7 +268,21 @@ export function transfer(place: Shared, userAllId: string): StoredUser {
   const heir = findPerson(userAllId);
   demandInsider(place, { userId: heir.id });
   transferTo(place, heir);
+  if ('workspaceId' in place) showLists(place.workspaceId, heir);
   return heir;
+}
+
+/** Shows the new owner of a workspace everything in its lists that the caller sees, except for lists that are not shared with them at all. */
+function showLists(workspaceId: number, { id: userId }: StoredUser): void {
+  const { holder } = caller();
+  for (const { id: listId } of lists.where({ workspaceId })) {
+    const isShared = may({ userId }, 'getList', 'list', listId);
+    if (!isShared || isOpenTo({ userId }, { listId }) || !isOpenTo(holder, { listId })) continue;
+    const own = accesses.first({ listId, userId });
+    const open = { roleId: 'listAdmin', elementRestrictions: null, entryRestrictions: null } as const;
+    if (own) publishChange('update', updateAccess(own, open, holder));
+    else publishChange('create', addAccess({ ...open, listId, userId }, holder));
+  }
 }
 
 export function transferTo(place: Shared, heir: StoredUser, reason: Reason = caller().holder): void {

@@ -460,12 +460,27 @@ describe('an administrator of the workspace from whom a field is hidden', () => 
     for (const user of [ira, ian]) expect(await rightsIn(list, user)).toBe('opens, sees entries, writes');
   });
 
-  it('cannot move the workspace into her own organization after getting it', async () => {
+  it('sees it as the next owner, but no list that is not shared with her', async () => {
+    const own = await makeList(ada, [], { workspaceId: list.workspaceId });
+    await ask(ada, 'PUT', `${own.path}/visibility`, { visibility: 0 });
     await ask(ada, 'PUT', `${workspace}/owner/${eve.id}`);
+    expect(await rightsIn(list, eve)).toBe('opens, sees entries, sees the salary, writes');
+    expect(await rightsIn(own, eve)).toBe('nothing');
     const { organizationId } = await ask(eve, 'GET', 'users/me');
-    expect((await ask(eve, 'GET', workspace)).organizationId).not.toBe(organizationId);
     expect(await codeOf(eve, 'PUT', `${workspace}/organizations/${organizationId}`)).toBe('E3');
   });
+});
+
+it('a workspace goes into the organization of its next owner, also if something was hidden from them', async () => {
+  const [olga, list] = [await signUp(service, 'Olga'), await makePay()];
+  const workspace = `workspaces/${list.workspaceId}`;
+  const userUUID = await meet(ada, olga);
+  await give(workspace, { userUUID, roleId: 'workspaceUser' });
+  await give(list.path, { userUUID, roleId: 'listUser', ...withoutSalary(list) });
+  await ask(ada, 'PUT', `${workspace}/owner/${olga.id}`);
+  const { organizationId } = await ask(olga, 'GET', 'users/me');
+  expect((await ask(olga, 'GET', workspace)).organizationId).toBe(organizationId);
+  expect(await rightsIn(list, olga)).toBe('opens, sees entries, sees the salary, writes');
 });
 
 it('a list is copied for everybody again once nothing is hidden from those who can open it', async () => {
