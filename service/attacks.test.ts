@@ -795,7 +795,8 @@ describe('forms and published lists', () => {
     expect(JSON.stringify(await ask(visitor, 'GET', places[2]))).not.toContain('SECRET gone');
 
     await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
-    const { messages, socket } = await connect(service, null, [`tavrin_room_list_${list.id}`], [list.shortId]);
+    const rooms = [`tavrin_room_list_${list.id}`, `tavrin_room_workspace_${list.workspaceId}`];
+    const { messages, socket } = await connect(service, null, rooms, [list.shortId]);
     for (const user of [visitor, eve]) {
       for (const place of places) expect(JSON.stringify(await ask(user, 'GET', place)), place).not.toContain('SECRET');
       const [seen] = await ask(user, 'GET', `users/me/${list.path}/views`);
@@ -818,6 +819,9 @@ describe('forms and published lists', () => {
         return messages.map(({ modelName }) => modelName);
       })
       .toEqual(expect.arrayContaining(['lists', 'views']));
+    await ask(ada, 'DELETE', `workspaces/${list.workspaceId}`);
+    await ask(ada, 'PUT', `workspaces/${list.workspaceId}/restore`);
+    await expect.poll(() => messages.map(({ modelName }) => modelName)).toContain('workspace');
     expect(JSON.stringify(messages)).not.toContain('SECRET');
     socket.close();
   });
@@ -831,9 +835,17 @@ describe('forms and published lists', () => {
     await ask(ada, 'PUT', workspace, { description: 'SECRET', settings: { note: 'SECRET' } });
     await ask(ada, 'PUT', list.path, { settings: { calendarSync: { profileName: 'SECRET' } } });
     await publish(ada, list, 'readOnlyListUser', eve, visitor);
-    for (const path of [list.path, workspace, `${workspace}/export?exportFormat=json`]) {
+    await list.add('Meeting');
+    const providerData = { name: 'Guests', password: 'open-1843' };
+    const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { provider: 'PASSWORD', roleId: 'readOnlyListUser', providerData });
+    const { token } = await ask(visitor, 'PUT', `auth/accesses/${access.uuid}/password`, { password: providerData.password });
+    const guest: TestUser = {
+      ...visitor,
+      request: (method, path, body) => request(service.url, method, path, body, { authorization: `Bearer ${token}` }),
+    };
+    for (const path of [list.path, workspace, `${workspace}/export?exportFormat=json`, 'entries/search?query=Meeting']) {
       expect(JSON.stringify(await ask(ada, 'GET', path)), path).toContain('SECRET');
-      for (const user of [eve, visitor]) expect(JSON.stringify(await ask(user, 'GET', path)), path).not.toContain('SECRET');
+      for (const user of [eve, visitor, guest]) expect(JSON.stringify(await ask(user, 'GET', path)), path).not.toContain('SECRET');
     }
 
     const opensRooms = async () => [await statusOf(eve, 'GET', rooms.path), await statusOf(visitor, 'GET', rooms.path)];

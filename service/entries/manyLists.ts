@@ -17,7 +17,7 @@ import { isOfEdition } from '../../src/shared/utils/isOfEdition';
 import { makeMatcher, remember } from '../../src/shared/utils/views/listData';
 import { getPageOfSources } from '../../src/shared/utils/views/pageOfSources';
 import { makeColumnReader } from '../../src/shared/utils/views/valueColumns';
-import { grantOf } from '../access/rights';
+import { asSeenBy, grantOf } from '../access/rights';
 import { lists, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
@@ -163,13 +163,12 @@ export function searchEverywhere(options: SearchOptions): SearchResult {
   });
   const { listEntries, thereAreMoreResults } = getPageOfHits(hits, { skip, limit });
   const related = [...new Set(listEntries.map(({ listId }) => listId))].flatMap((id) => lists.get(id) ?? []);
+  const around = [...new Set(related.map(({ workspaceId }) => workspaceId))].flatMap((id) => workspaces.get(id) ?? []);
   return {
     listEntries: toResponses(listEntries),
     thereAreMoreResults,
     ...(options.includeRelatedLists === false ? {} : { lists: related }),
     ...(options.includeRelatedListElements === false ? {} : { listElements: related.flatMap(({ id }) => visibleElements(id)) }),
-    ...(options.includeRelatedWorkspaces === false
-      ? {}
-      : { workspaces: [...new Set(related.map(({ workspaceId }) => workspaceId))].flatMap((id) => workspaces.get(id) ?? []) }),
+    ...(options.includeRelatedWorkspaces === false ? {} : { workspaces: around.map((workspace) => asSeenBy(caller().holder, workspace)) }),
   };
 }

@@ -139,7 +139,7 @@ export function pushWorkspace(action: Change, workspace: Workspace, { toSender =
     message: push('workspace', action, { data: workspace, ...maker() }),
     toSender,
     forUser(message, holder) {
-      const lists = workspace.lists?.filter(({ id }) => grantOf(holder, 'list', id));
+      const lists = workspace.lists?.flatMap((list) => (grantOf(holder, 'list', list.id) ? withFormOfSubmitter(list, holder) : []));
       return { ...message, data: { ...asSeenBy(holder, workspace), ...(lists && { lists }) } };
     },
   });
