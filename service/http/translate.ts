@@ -17,10 +17,7 @@ export const textsIn = memoize((language: string): Partial<Record<string, string
 /** The language of the user, or else that of the browser. For mails to other users, call `seenBy`. */
 export function callersLanguage(): string {
   const { user, language } = caller();
-  const own: unknown = user?.settings.language;
-  // earlier versions stored anything as the language of a user
-  const wanted = typeof own === 'string' ? own : language;
-  const known = languages[wanted.slice(0, 2).toLowerCase()] ?? languages.en;
+  const known = languages[(user?.settings.language ?? language).slice(0, 2).toLowerCase()] ?? languages.en;
   return known.key;
 }
 

@@ -306,3 +306,24 @@ test('files that a text of another list shows are open to its people, unless its
   await restart((database) => database.exec('DELETE FROM "filePlaces"'));
   expect([await codeOf(ben, 'GET', `${url}/model`), await codeOf(eve, 'GET', `${url}/model`)]).toEqual([undefined, 'C2']);
 });
+
+test('values that the server cannot read are dropped, and all others stay', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const list = await makeList(ada, [{ name: 'Price', elementcategory: categoryIdOf('Number') }]);
+  await list.add('Desk', { [`${list.byName.Price.uuid}_number`]: 5 });
+  const page = { key: 'a', title: 'You', controls: [] };
+  const form = { type: CODES.viewTypes.FORM, settings: { pages: [page], captcha: 'none' } };
+  const { id } = await ask(ada, 'POST', `users/me/${list.path}/views`, form);
+  await restart((database) => {
+    setIn(database, 'users', ada.id, '$.settings', { language: 5, decimalFormat: 2, soundEnabled: 5 });
+    setIn(database, 'elements', list.byName.Price.id, '$.elementData.format', { name: 'currency' });
+    setIn(database, 'elements', list.byName.Price.id, '$.elementData.currencyFormat', { symbol: { toString: 1 }, name: 'Euro' });
+    setIn(database, 'views', id, '$.settings.pages', [null, page]);
+  });
+  expect((await ask(ada, 'GET', 'users/me')).settings).toEqual({ decimalFormat: 2, soundEnabled: 5 });
+  expect((await ask(ada, 'GET', `users/me/${list.path}/views`)).at(-1).settings).toEqual(form.settings);
+  expect((await ask(ada, 'GET', `${list.path}/simple-export`)).plain).toContain('5,00');
+  const { elementData } = (await ask(ada, 'GET', `${list.path}/elements`)).find(({ name }: any) => name === 'Price');
+  expect(elementData.currencyFormat).toEqual({ name: 'Euro' });
+});

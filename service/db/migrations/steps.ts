@@ -13,6 +13,7 @@ import { makeMissingInboxes } from './11-inboxes';
 import { markExceptions } from './12-exceptions';
 import { forgetDeletedMirrors } from './13-deletedMirrors';
 import { showCopiedPictures } from './14-shownFiles';
+import { dropOddValues } from './15-oddValues';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
 export const steps: readonly Step[] = [
@@ -30,4 +31,5 @@ export const steps: readonly Step[] = [
   markExceptions,
   forgetDeletedMirrors,
   showCopiedPictures,
+  dropOddValues,
 ];
