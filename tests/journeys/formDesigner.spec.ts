@@ -427,4 +427,11 @@ test('who sees only a part of a list is not offered to make, change or remove it
   await page.getByTitle('New view').click();
   await expect(topDialog(page).getByText('Board', { exact: true })).toBeVisible();
   await expect(topDialog(page).getByText('Form', { exact: true })).toBeHidden();
+
+  // they cannot answer a question about a hidden field, and read what others have answered
+  const controls = [{ key: 'wage', type: 'numberInput', title: 'Wage', elementId: wage.id }];
+  const asking = await makeForm(ada, list, { pages: [{ key: 'first', title: 'Start', controls }] });
+  await page.goto(asking.path);
+  await expect(page.getByRole('columnheader', { name: 'Title' })).toBeVisible();
+  await expect(page.getByText('Invalid Form')).toBeHidden();
 });

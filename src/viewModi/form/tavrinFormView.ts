@@ -83,8 +83,12 @@ lazyModule('tavrin.viewModi.form')
           // all users share the questions, so neither readers nor visitors nor people who see only a part of the list may change them
           const isLimited = given.view.isPublic && Boolean(elementRestrictions || entryRestrictions);
           const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC && !isLimited;
-          const offered = [canEditForm ? modes.edit : [], modes.use, permissions.includes('getListEntries') ? modes.results : []].flat();
-          if (offered.length > 1) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
+          const canRead = permissions.includes('getListEntries');
+          // nobody can fill in questions for fields that they do not see, and for others the form is fine
+          const isSeen = ({ elementId }: FormControl) => !elementId || listElements$.getValue().some(({ id }) => id === elementId);
+          const canFillIn = !(elementRestrictions && canRead) || pages$.getValue().every(({ controls }) => controls.every(isSeen));
+          const offered = [canEditForm ? modes.edit : [], canFillIn ? modes.use : [], canRead ? modes.results : []].flat();
+          if (canRead) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
           return offered;
         }
 
