@@ -337,20 +337,27 @@ it('does not see new entries that are gone and changes that are undone before it
 });
 
 it('returns an entry that it has archived if the change before is undone, but not if that has added the entry', async () => {
-  const [list, inbox] = [await makeList(ada), await makeList(ada)];
+  const [list, inbox] = [await makeList(ada, [{ name: 'Below', elementcategory: 18 }]), await makeList(ada)];
   const archive = steps.buildDeprecateEntryAction({ entryIdentifiers: triggerEntry });
-  await automate(steps.buildUpdatedEntryTrigger({ listId: list.id }), archive);
+  const below = `${list.byName.Below.uuid}_references`;
+  const [lamp, hook] = [await list.add('Lamp'), await list.add('Hook')];
+  const { id } = lamp;
+  await list.add('Wall', { [below]: [lamp.uuid, hook.uuid] });
+  await automate(steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [list.byName.Title.uuid] }), archive);
   await automate(onCreated(inbox), archive);
-  const { id } = await list.add('Lamp');
   const [changed, added] = [uuid(), uuid()];
   await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Done' }, asStep(changed));
   const mail = await ask(ada, 'POST', `${inbox.path}/entries`, { [inbox.title]: 'Mail' }, asStep(added));
   await settle();
-  expect([await list.byTitle(), await inbox.byTitle()]).toEqual([{}, {}]);
+  expect([Object.keys(await list.byTitle()), await inbox.byTitle()]).toEqual([['Hook', 'Wall'], {}]);
 
   await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Lamp' }, asStep(uuid(), changed));
   await ask(ada, 'DELETE', `${inbox.path}/entries/${mail.id}`, {}, asStep(uuid(), added));
-  expect([Object.keys(await list.byTitle()), await inbox.byTitle()]).toEqual([['Lamp'], {}]);
+  // the undo does not archive it again
+  await settle();
+  const restored = await list.byTitle();
+  expect([Object.keys(restored), await inbox.byTitle()]).toEqual([['Lamp', 'Hook', 'Wall'], {}]);
+  expect(restored.Wall[below]).toEqual([lamp.uuid, hook.uuid]);
 });
 
 it('goes on after texts that are too long', async () => {

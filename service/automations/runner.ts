@@ -47,8 +47,8 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
     const entry = evaluateEntry(entryIdentifiers, run);
     const { list } = openList(entry.listId, 'deprecateListEntries');
     if (entry.deprecated_at) return entry;
-    removeEntries(list, [entry]);
     rememberArchival(entry);
+    removeEntries(list, [entry]);
     recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, entry: getEntry(entry.id) });
     return entry;
   },

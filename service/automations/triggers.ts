@@ -1,3 +1,4 @@
+import { difference } from 'lodash-es';
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
 import { filterTermModi } from '../../src/shared/constants/filters';
 import type { AppType, AutomationTrigger, FilterNode, FilterTerm, FilterTree, ListElement, Stamp, Uuid } from '../../src/shared/records';
@@ -10,6 +11,7 @@ import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
 import { findWatching } from './store';
+import { archivedBy } from './undo';
 
 /** A change that one transaction made to an entry of a watched list. */
 export interface EntryEvent {
@@ -61,7 +63,7 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const { isUnwatched, automation, appType, step, undone } = caller();
   const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
-  const automationIds = isUnwatched ? [] : findWatching(listId);
+  const automationIds = isUnwatched ? [] : difference(findWatching(listId), archivedBy().get(entryId) ?? []);
   if (automationIds.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
   const isSeen = queued?.hasBegun || queued?.causes;

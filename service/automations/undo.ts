@@ -1,35 +1,45 @@
-import { CODES, type Stamp } from '../../src/shared/records';
-import { may } from '../access/rights';
-import { recordActivity } from '../activity/activities';
+import type { Stamp } from '../../src/shared/records';
+import { demand, may } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists } from '../db/tables';
-import { restoreEntries } from '../entries/changes';
+import { type Archived, archivalOf, returnArchived } from '../entries/steps';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { undoStarted } from '../events';
-import { caller } from '../http/caller';
+import { caller, perRequest } from '../http/caller';
 
-/** The entries that automations have archived because of a user's change, by its idempotency key. */
-const archivals = table<{ id: number; step: string; entryId: number; created_at: Stamp }>('automationArchivals', {
-  columns: ['step', 'created_at'],
-});
+/** An entry that an automation has archived because of a user's change. */
+interface Archival {
+  id: number;
+  /** The idempotency key of the change. */
+  step: string;
+  entry: Archived;
+  /** The automations that have led to it. */
+  causes: readonly number[];
+  created_at: Stamp;
+}
+
+const archivals = table<Archival>('automationArchivals', { columns: ['step', 'created_at'] });
 
 const DAYS_KEPT = 7;
 
-/** Lets an entry that the running automation archives return if the user undoes the change that has triggered it. */
-export function rememberArchival({ id: entryId }: StoredEntry): void {
-  const { step } = caller();
+/** Lets an entry that the running automation is about to archive return if the user undoes the change that has triggered it. */
+export function rememberArchival(entry: StoredEntry): void {
+  const { step, automation } = caller();
   const end = new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
   for (const { id } of archivals.select('"created_at" < ?', end)) archivals.remove(id);
-  if (step) archivals.insert({ step, entryId });
+  if (step) archivals.insert({ step, entry: archivalOf(entry), causes: automation!.chain.causes });
 }
 
+/** The automations that have archived an entry which the request's undo restores. They would archive it again because of the undo. */
+export const archivedBy = perRequest(() => new Map<number, readonly number[]>());
+
 undoStarted.listen((undone) => {
-  for (const { id, entryId, created_at } of archivals.where({ step: undone })) {
+  for (const { id, entry, causes, created_at } of archivals.where({ step: undone })) {
     archivals.remove(id);
-    const entry = getEntry(entryId);
-    const list = lists.get(entry?.listId);
-    if (!entry || !list || entry.deprecated_at !== created_at || !may(caller().holder, 'deprecateListEntries', 'list', list.id)) continue;
-    restoreEntries(list, [entry]);
-    recordActivity({ type: CODES.activityTypes.RESTORED_AT, list, entry: getEntry(entryId) });
+    const archived = getEntry(entry.id);
+    const list = lists.get(archived?.listId);
+    if (!list || archived?.deprecated_at !== created_at || !may(caller().holder, 'deprecateListEntries', 'list', list.id)) continue;
+    archivedBy().set(entry.id, causes);
+    returnArchived(list, demand('deprecateListEntries', 'list', list.id), [entry]);
   }
 });

@@ -39,8 +39,8 @@ interface Links {
   parents: { treeId: number; parent: Uuid; index: number; previous: Uuid | null }[];
 }
 
-/** An entry that a step has archived. If the step has moved it, `otherId` is its copy in the other list. */
-interface Archived {
+/** An entry that a step, or an automation, has archived. If the step has moved it, `otherId` is its copy in the other list. */
+export interface Archived {
   id: number;
   links: Links;
   otherId?: number;
@@ -322,6 +322,20 @@ export const movedBetween = (from: List, to: List) => ({
   listTo: pick(to, 'shortId', 'name'),
 });
 
+/** Notes where an entry stands, before an automation archives it. */
+export const archivalOf = (entry: StoredEntry): Archived => ({
+  id: entry.id,
+  links: linksOf(entry, new Set([entry.uuid]), elementsOf(entry.listId)),
+});
+
+/** Restores archived entries in their former places. */
+export function returnArchived(list: List, grant: Grant, archived: readonly Archived[]): void {
+  const entries = archived.map(({ id }) => found(getEntry(id)));
+  restoreEntries(list, entries);
+  restoreLinks(list, grant, archived);
+  if (entries.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(entries) });
+}
+
 interface Archiving {
   /** The list where the entries are now. */
   other?: List;
@@ -375,9 +389,7 @@ function exchangeBack({ listId, otherListId, added = [], archived = [], isUnlink
   const gone = leaving.map((id) => found(getEntry(id)));
   if (otherListId) archive(other, gone, { other: list, others: back, movedFields: invert(back[0]?.movedFields ?? {}) });
   else archive(list, gone, { isUnlinked });
-  restoreEntries(list, back);
-  restoreLinks(list, grant, returning);
-  if (back.length) recordActivity({ type: activityTypes.RESTORED_AT, list, ...oneOrMany(back) });
+  returnArchived(list, grant, returning);
   for (const { id } of uniq([list, other])) syncEntries(id, { toSender: true });
   const kept = otherListId
     ? staying.map(({ otherId = 0 }) => otherId)
