@@ -308,7 +308,7 @@ it('leaves out people who have left the list, unless they are assigned already, 
   expect((await list.byTitle()).Assigned[whoKey]).toEqual([ben.id]);
 });
 
-it('does not see new entries that are gone and changes that are undone before it runs', async () => {
+it('does not see new entries and lists that are gone, and changes that are undone, before it runs', async () => {
   const predefinedCategories = [{ name: 'Doing' }, { name: 'Done' }];
   const list = await makeList(ada, [{ name: 'Stage', elementcategory: 6, elementData: { predefinedCategories } }]);
   const { Stage } = list.byName;
@@ -333,6 +333,9 @@ it('does not see new entries that are gone and changes that are undone before it
   await move(doing, uuid(), step);
   expect(await countRuns()).toEqual([1, 0]);
   await move(done, uuid());
+  expect(await countRuns()).toEqual([1, 1]);
+  await list.add('Late');
+  await ask(ada, 'DELETE', list.path, {});
   expect(await countRuns()).toEqual([1, 1]);
 });
 

@@ -5,7 +5,7 @@ import { withoutMentions } from '../../src/shared/utils/names';
 import { recordActivity } from '../activity/activities';
 import { makeComment } from '../activity/comments';
 import { removeWith, table, withSavepoint } from '../db/database';
-import { users } from '../db/tables';
+import { lists, users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { runStep } from '../events';
@@ -128,10 +128,10 @@ function handleEvent(event: EntryEvent, automationId: number): void {
   else if (chain) chains.update(chain.id, { runs: chain.runs + 1 });
 }
 
-/** Whether the entry was deleted before the first automation runs. A new one that is archived by then was a mistake. */
-function isOver({ entryId, before, hasBegun }: EntryEvent): boolean {
+/** Whether the entry or its list was deleted before the first automation runs. A new one that is archived by then was a mistake. */
+function isOver({ listId, entryId, before, hasBegun }: EntryEvent): boolean {
   const entry = getEntry(entryId);
-  return !entry || (!before && !hasBegun && entry.deprecated_at !== null);
+  return !entry || Boolean(lists.get(listId)?.deprecated_at) || (!before && !hasBegun && entry.deprecated_at !== null);
 }
 
 /** Handles the next event in the queue for one automation. Returns whether there was one. */
