@@ -410,15 +410,31 @@ it('does not notify users of data that is withheld from them', async () => {
   }
 });
 
-it('refuses to change a comment whose entry was deleted, but removes it', async () => {
-  const list = await makeList(ada);
-  const entry = await list.add('Oak');
-  const said = await comment(ada, `${list.path}/entries/${entry.uuid}`, 'Tall');
-  await ask(ada, 'DELETE', `${list.path}/entries/${entry.uuid}`);
-  await ask(ada, 'PUT', `${list.path}/activities/${said.uuid}`, { message: 'Taller' });
-  await ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entry.uuid}`);
-  expect(await codeOf(ada, 'PUT', `${list.path}/activities/${said.uuid}`, { message: 'Lost' })).toBe('C2');
-  expect(await ask(ada, 'DELETE', `${list.path}/activities/${said.uuid}`)).toMatchObject({ message: null });
+it('erases the history and the comments of what is permanently deleted, also from copies that clients keep', async () => {
+  const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
+  const note = list.byName.Note;
+  await share(list, eve);
+  const [oak, elm, ash] = [await list.add('Oak'), await list.add('Elm'), await list.add('Ash')];
+  for (const { uuid: entryUuid, displayString } of [oak, elm, ash]) {
+    await ask(ada, 'PUT', `${list.path}/entries/${entryUuid}`, { [`${note.uuid}_text`]: `secret note on ${displayString}` });
+    await comment(ada, `${list.path}/entries/${entryUuid}`, `secret of ${displayString} for @${await usernameOf(eve)}`);
+  }
+  const { nextWatermark } = await ask(eve, 'POST', `${list.path}/activities/sync`, { filter: 1 });
+  const findSecrets = async () => {
+    const read = [await ask(eve, 'GET', `${list.path}/activities?limit=100`), await notificationsOf(eve)];
+    return new Set(JSON.stringify(read).match(/secret \w+ \w+ \w+/g));
+  };
+  expect((await findSecrets()).size).toBe(6);
+
+  for (const place of ['entries', 'deprecated-entries']) await ask(ada, 'DELETE', `${list.path}/${place}/${oak.uuid}`);
+  await ask(ada, 'DELETE', `${list.path}/entries/${elm.uuid}`);
+  await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
+  for (const place of ['elements', 'deprecated-elements']) await ask(ada, 'DELETE', `${list.path}/${place}/${note.uuid}`);
+  expect([...(await findSecrets())]).toEqual(['secret of Ash for']);
+  expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/activities?limit=100`))).not.toMatch(/Oak|Elm/);
+  const { activities } = await ask(eve, 'POST', `${list.path}/activities/sync`, { filter: 1, watermark: nextWatermark });
+  const erased = { message: null, deprecated_at: expect.any(String) };
+  expect(activities).toMatchObject([oak, elm].map((entry) => ({ ...erased, listEntryUUID: entry.uuid, listEntryDisplayString: '' })));
 });
 
 it('rejects forbidden comments, and stores nothing', async () => {

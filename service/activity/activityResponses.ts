@@ -144,7 +144,7 @@ export function toActivities(held: readonly StoredActivity[]): Activity[] {
       ...(element ? { elementName: element.name, elementData: toElement(element).elementData } : {}),
       isBulk,
       bulk_rowcount: activity.bulk_rowcount ?? undefined,
-      enrichments: activity.enrichments.map((enrichment) => {
+      enrichments: (activity.deprecated_at ? [] : activity.enrichments).map((enrichment) => {
         const file = enrichment.fileId ? files.get(enrichment.fileId) : undefined;
         if (file) return { ...enrichment, file: toFileRecord(file) };
         return enrichment.data ? { ...enrichment, data: { ...enrichment.data, metadata: linkMetadata(enrichment.data.url) } } : enrichment;

@@ -2,6 +2,7 @@ import { CODES, type Enrichment, type List, type NewComment, type Workspace } fr
 import { isSafeLink } from '../../src/shared/urls';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
+import { userIdsOf } from '../access/accesses';
 import { demand, demandAddress, type Grant, may } from '../access/rights';
 import { now } from '../db/database';
 import { lists, users } from '../db/tables';
@@ -150,8 +151,6 @@ function deleteAttachments({ listId, workspaceId, userId }: StoredActivity, drop
 
 export function changeComment(comment: StoredActivity, message: string): StoredActivity {
   if (!isAuthor(comment)) throw failure('FORBIDDEN', 'Only its author changes a comment.');
-  // nobody would see the text
-  if (comment.listEntryId && !getEntry(comment.listEntryId)) throw failure('NOT_FOUND', 'The entry of the comment was deleted.');
   return change(comment, { message });
 }
 
@@ -168,6 +167,32 @@ export function removeComment(comment: StoredActivity, grant: Grant): StoredActi
   const receivers = new Set(notifications.where({ activityId: comment.id }).map(({ receiverId }) => receiverId));
   for (const receiverId of receivers) pushToUser(receiverId, 'notifications', 'update', null);
   return removed;
+}
+
+/**
+ * Erases what was said about permanently deleted entries, and how they and deleted fields have changed. `condition` is in SQL, because there can be
+ * a million changes.
+ */
+export function eraseActivities(condition: string, ...values: string[]): void {
+  activities.removeAll(`"type" <> ${activityTypes.COMMENT} AND (${condition})`, ...values);
+  // the "+" keeps SQLite from reading all comments there are
+  const comments = activities.select(`+"type" = ${activityTypes.COMMENT} AND (${condition})`, ...values);
+  for (const { id, enrichments, entry } of comments) {
+    // Clients have copies of comments, which follow the stored ones. Only the history of the entry would still show these.
+    const hidden = { isOneOfMany: true, deprecated_at: now() } as const;
+    // a file that something else shows would turn into a file of the list
+    const attached = enrichments.filter(({ fileId }) => fileId);
+    activities.update(id, { ...hidden, message: null, enrichments: attached, reactions: [], entry: entry && { ...entry, title: '' } });
+  }
+}
+
+/** Erases the history of entries, or of the values of a field, that were just deleted permanently. */
+export function eraseHistory(list: List, column: 'listEntryId' | 'elementId', ids: readonly number[]): void {
+  // who has made and archived a field is no value
+  const condition = `"${column}" IN (SELECT value FROM json_each(?)) AND "created_in" <> ${activityCreatedIn.LIST_ELEMENT}`;
+  eraseActivities(condition, JSON.stringify(ids));
+  syncListActivities(list.id, { toSender: true });
+  for (const userId of userIdsOf({ listId: list.id })) pushToUser(userId, 'notifications', 'update', null);
 }
 
 /** A comment anywhere that the caller may read. */

@@ -52,7 +52,9 @@ export const toMinimalNotification = (notification: StoredNotification): Minimal
 /** Leads to the comment in the list that its entry was moved to, if the caller may read it there. */
 function followMovedComment(stored: StoredNotification): StoredNotification {
   const comment = activities.get(stored.activityId);
-  const moved = comment?.movedTo && getEntry(comment.listEntryId!)?.deprecated_at ? readable(activities.get(comment.movedTo)) : null;
+  // the archived original may be deleted for good
+  const hasLeft = comment?.movedTo && getEntry(comment.listEntryId!)?.deprecated_at !== null;
+  const moved = hasLeft ? readable(activities.get(comment.movedTo)) : null;
   if (!moved) return stored;
   const { id: activityId, listId, listEntryId } = moved;
   return followMovedComment({ ...stored, activityId, listId, listEntryId, workspaceId: lists.get(listId)?.workspaceId ?? null });

@@ -42,6 +42,8 @@ export interface Table<Row> {
   /** In tables with `textsBy`: returns the timestamp of the newest record of that parent. */
   newestStamp(parent: number): Stamp | null;
   remove(id: number): void;
+  /** Removes the records of a condition without reading them, in tables that are not `dated`. */
+  removeAll(condition: string, ...values: Value[]): void;
   /** Returns the records that this transaction has created or changed so far, in their current state. */
   touched(): Row[];
   /** Returns when a record of this parent was last created, changed or removed. Works for columns named in `dated`. */
@@ -284,6 +286,12 @@ export function table<Row extends { id: number }>(name: string, options: Options
       const record = options.dated && self.get(id);
       open().statement(`DELETE FROM "${name}" WHERE id = ?`).run(id);
       changed(id, record);
+    },
+    removeAll(condition, ...values) {
+      const { versions, touched, statement } = open();
+      statement(`DELETE FROM "${name}" WHERE ${condition}`).run(...values.map(bound));
+      versions.set(name, versions.get(name)! + 1);
+      touched.set(name, touched.get(name) ?? new Set());
     },
     touched: () => [...(open().touched.get(name) ?? [])].flatMap((id) => self.get(id) ?? []),
     changedAt: (column, value) =>

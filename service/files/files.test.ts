@@ -231,8 +231,6 @@ it('deletes the files of permanently deleted entries and of their comments, exce
   expect(await areThere([...ids, coverImageId])).toEqual([false, false, true, true, true, true, true, true]);
   expect(await areThere(copy[key])).toEqual([true, true, true, true, true]);
   expect((await ask(eve, 'POST', 'users/me/files', { listIds: [list.id] })).files).toEqual([]);
-  const { activities } = await ask(ada, 'GET', `${list.path}/activities?filter=1`);
-  expect(activities.map(({ enrichments }: any) => enrichments.map(({ fileId }: any) => fileId))).toEqual([[quoted.id, coverImageId]]);
 
   await ask(ada, 'DELETE', `${list.path}/entries/${copy.id}`);
   await ask(ada, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });

@@ -7,6 +7,7 @@ import { buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData
 import { demand } from '../access/rights';
 import { hideLike, isHidden } from '../access/store';
 import { recordActivity, recordRenaming } from '../activity/activities';
+import { eraseHistory } from '../activity/comments';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
@@ -238,6 +239,7 @@ export default [
       if (!element.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed fields can be deleted.');
       clearValues(element);
       deleteFilesOfField(element);
+      eraseHistory(list, 'elementId', [element.id]);
       deleteElement(element);
       syncElements(list.id);
       return element;

@@ -7,6 +7,7 @@ import { buildListViewData } from '../../src/shared/utils/views/listViewData';
 import { buildTableAggregations } from '../../src/shared/utils/views/tableAggregations';
 import { type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
+import { eraseHistory } from '../activity/comments';
 import {
   boardKey,
   changeEntry,
@@ -155,7 +156,9 @@ export default [
       makeNextOfFiled([entry]);
       deleteForGood(list, [entry]);
       deleteFilesOf(list, [entry]);
-      recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
+      eraseHistory(list, 'listEntryId', [entry.id]);
+      // without its title, which is often the name of a person
+      recordActivity({ type: activityTypes.DELETED_AT, list, count: 1 });
       return { entry: response };
     },
   }),

@@ -4,6 +4,7 @@ import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
 import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
+import { eraseHistory } from '../activity/comments';
 import { lists } from '../db/tables';
 import { type BulkChange, changeMany, copyEntries, moveToList } from '../entries/bulk';
 import {
@@ -196,7 +197,8 @@ export default [
       makeNextOfFiled(entries);
       deleteForGood(list, entries);
       deleteFilesOf(list, entries);
-      count(entries, list, activityTypes.DELETED_ENTRIES);
+      eraseHistory(list, 'listEntryId', map(entries, 'id'));
+      if (entries.length) recordActivity({ type: activityTypes.DELETED_AT, list, count: entries.length });
       return { entries: response };
     },
   }),

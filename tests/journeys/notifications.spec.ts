@@ -83,8 +83,8 @@ test('mentions arrive as badge, toast and e-mail, can be read in the popup, and 
   await ask(bob, 'DELETE', `lists/${list.id}/deprecated-entries/${entry.id}`);
   await page.goto(list.path);
   await bell(page).click();
-  await rows.filter({ hasText: 'which colour' }).getByTitle('Open').click();
-  await expect(toasts(page).filter({ hasText: 'does not exist' })).toBeVisible();
+  await expect(page.getByText('Notification settings')).toBeVisible();
+  await expect(rows.filter({ hasText: 'which colour' })).toHaveCount(0);
 });
 
 test('the text of a form that closes with a click on a toast can be copied', async ({ page, service }) => {

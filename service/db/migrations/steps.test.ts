@@ -327,3 +327,27 @@ test('values that the server cannot read are dropped, and all others stay', asyn
   const { elementData } = (await ask(ada, 'GET', `${list.path}/elements`)).find(({ name }: any) => name === 'Price');
   expect(elementData.currencyFormat).toEqual({ name: 'Euro' });
 });
+
+test('entries and fields that were permanently deleted before leave nothing to read', async () => {
+  const { people, restart } = await startWithFormer('Ada');
+  const [ada] = people;
+  const list = await makeList(ada, [{ name: 'Age', elementcategory: categoryIdOf('Number') }]);
+  const { Age } = list.byName;
+  const [oak, elm] = [await list.add('Oak'), await list.add('Elm')];
+  for (const { uuid: entry } of [oak, elm]) {
+    await ask(ada, 'PUT', `${list.path}/entries/${entry}`, { [`${Age.uuid}_number`]: 4711 });
+    await ask(ada, 'POST', `users/me/${list.path}/entries/${entry}/activities`, { message: 'Tall' });
+  }
+  const { DELETED_AT, CREATED_AT } = CODES.activityTypes;
+  await restart((database) => {
+    database
+      .prepare(`UPDATE activities SET data = json_set(data, '$.type', ?) WHERE "type" = ? AND "listEntryId" = ?`)
+      .run(DELETED_AT, CREATED_AT, oak.id);
+    database.prepare('DELETE FROM entries WHERE id = ?').run(oak.id);
+    database.prepare('DELETE FROM elements WHERE id = ?').run(Age.id);
+  });
+  const { activities } = await ask(ada, 'GET', `${list.path}/activities?limit=100`);
+  expect(JSON.stringify(activities)).not.toMatch(/Oak|4711/);
+  expect(activities.flatMap(({ message }: any) => message ?? [])).toEqual(['Tall']);
+  expect(activities).toContainEqual(expect.objectContaining({ type: CODES.activityTypes.DELETED_ENTRIES, bulk_rowcount: 1 }));
+});

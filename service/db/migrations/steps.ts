@@ -14,6 +14,7 @@ import { markExceptions } from './12-exceptions';
 import { forgetDeletedMirrors } from './13-deletedMirrors';
 import { showCopiedPictures } from './14-shownFiles';
 import { dropOddValues } from './15-oddValues';
+import { eraseDeletedHistory } from './16-deletedHistory';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
 export const steps: readonly Step[] = [
@@ -32,4 +33,5 @@ export const steps: readonly Step[] = [
   forgetDeletedMirrors,
   showCopiedPictures,
   dropOddValues,
+  eraseDeletedHistory,
 ];

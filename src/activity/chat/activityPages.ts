@@ -84,10 +84,12 @@ export function makeActivityPages(loadPage: LoadPage) {
     refresh: (limit: number) =>
       request(0, limit, (page, upToDate) => {
         const last = page.activities.at(-1);
-        const isConnected = oldestOfPages && activities$.getValue().some(({ uuid }) => uuid === last?.uuid);
-        if (isConnected) return join(upToDate);
-        const queued = activities$.getValue().filter(({ id }) => !id);
-        replace(page, [...upToDate, ...queued]);
+        const held = activities$.getValue();
+        const isConnected = oldestOfPages && held.some(({ uuid }) => uuid === last?.uuid);
+        // changes of an entry or field are erased when it is deleted for good
+        const kept = held.filter((activity) => !activity.id || (isConnected && isOlder(activity, last!)));
+        if (isConnected) join(upToDate, kept);
+        else replace(page, [...upToDate, ...kept]);
       }),
 
     async loadMore(limit: number, beforeAdding?: (oldestSoFar: Activity) => void) {

@@ -53,6 +53,21 @@ test('data from an event during a request is kept, and a reload drops an older r
   expect(pages.activities$.getValue()).toEqual([comment(1, { message: 'edited' })]);
 });
 
+test('a refresh drops what the server has erased, but no older pages and queued comments', async () => {
+  let stored = [6, 5, 4, 3, 2, 1].map((id) => comment(id));
+  const pages = makeActivityPages(async ({ skip, limit }) => ({
+    activities: stored.slice(skip, skip + limit),
+    thereAreMoreResults: skip + limit < stored.length,
+    total: stored.length,
+  }));
+  await pages.reload(3);
+  await pages.loadMore(3);
+  pages.merge([comment(9, { id: undefined })]);
+  stored = [comment(7), ...stored.filter(({ id }) => id !== 5)];
+  await pages.refresh(3);
+  expect(pages.activities$.getValue().map(({ uuid }) => uuid)).toEqual(['u7', 'u6', 'u4', 'u9', 'u3', 'u2', 'u1']);
+});
+
 const context = { hasEntry: false, hasList: true, currentUserId: 1, isPrivateChat: false, isOnPhone: false, availableWidth: 975 };
 const ofEntry = { listEntryUUID: 'e' };
 
