@@ -482,6 +482,32 @@ for (const grid of ['table', 'timeline'] as const)
   });
 
 for (const grid of ['table', 'timeline'] as const)
+  test(`both texts are kept if a colleague saves one while another is typed into the same cell: ${grid}`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const note = await makeField(ada, list, 'Note', 'Textfield');
+    const key = `${note.uuid}_text`;
+    await shareList(ada, list, ben, 'listAdmin');
+    const cases = [
+      { former: '', theirs: 'Two hurt', typed: 'Net torn', stored: 'Two hurt\nNet torn' },
+      { former: 'All well', theirs: 'Two hurt', typed: 'Net torn', stored: 'Two hurt\nNet torn' },
+      { former: 'All well', theirs: 'Two hurt\nLine lost', typed: 'Net torn', stored: 'Two hurt\nLine lost\nNet torn' },
+      { former: 'One\nTwo', theirs: 'Zero\nOne\nTwo', typed: ' more', stored: 'Zero\nOne\nTwo more' },
+      { former: 'All well', theirs: 'Two hurt', typed: '', stored: 'Two hurt' },
+    ];
+    const entries: { id: number }[] = [];
+    for (const [row, { former }] of cases.entries()) entries.push(await addRow(row + 1, { [key]: former }));
+    await open(page, grid, [note]);
+    await selectFirst(page, note);
+    for (const [row, { theirs, typed }] of cases.entries()) {
+      await play(page, typed || '{F2}', 0);
+      await ask(ben, 'PUT', `lists/${list.id}/entries/${entries[row].id}`, { [key]: theirs });
+      await play(page, '{Enter}', 0);
+    }
+    await expect.poll(() => read(entries, key)).toEqual(cases.map(({ stored }) => stored));
+  });
+
+for (const grid of ['table', 'timeline'] as const)
   test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

@@ -39,8 +39,10 @@ export interface CellTexts {
    * Saves a text that was typed or pasted, or a value that was copied from the same field. If the field cannot read the text, such as "1:30" in a
    * number, the cell keeps it, marked as not saved. Names are looked up in the background: until then, the cell shows the text. They are added to
    * those that the entry has by then, or replace the former one in a field for one. An empty text changes no names.
+   *
+   * `former` is the entry as the user saw it before typing. If somebody else has changed the text since, both versions are kept.
    */
-  write(cell: CellTarget, written: string | Record<string, unknown>): PromiseLike<unknown> | undefined;
+  write(cell: CellTarget, written: string | Record<string, unknown>, former?: ListEntry): PromiseLike<unknown> | undefined;
   /** The same for a clipboard that was read for the field. */
   paste(cell: CellTarget, pasted: string | Record<string, unknown>): void;
   /** Removes a value that is written. Returns false for values that are chosen: their editor opens instead. */

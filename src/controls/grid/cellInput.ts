@@ -4,7 +4,7 @@ import { isForInputMethod, isUsingKeyboard, waitingInputClass } from '../../bind
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
-import type { ElementCategoryName, ListElement } from '../../shared/records';
+import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/records';
 import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { toTextOfType } from '../../shared/utils/texts/htmlToLines';
@@ -36,6 +36,8 @@ class OpenCellInput implements CellInput {
   readonly element: HTMLInputElement;
   /** What the input has shown before the user typed. Undefined while it waits. */
   #shown: string | undefined;
+  /** The entry at that time. */
+  #former: ListEntry | undefined;
   /** Whether the text was typed into the selected cell, and not into its value. */
   #isNew = false;
   readonly #categoryName: ElementCategoryName;
@@ -102,6 +104,7 @@ class OpenCellInput implements CellInput {
 
   #start(shown: string) {
     this.#shown = shown;
+    this.#former = this.cell.getTarget().listEntry;
     this.element.classList.remove(waitingInputClass);
     this.element.classList.toggle('tavrin-cell-input--added', this.#isAdded());
     this.#describe();
@@ -110,8 +113,9 @@ class OpenCellInput implements CellInput {
 
   /** A text of several lines, or with formats, is not replaced by the new line. */
   #isAdded() {
-    const hasText = this.#categoryName === 'Textfield' && this.#getStoredText() !== '';
-    return this.#isNew && hasText && !isOneLine(this.cell.getTarget());
+    if (!this.#isNew || !this.#former || this.#categoryName !== 'Textfield') return false;
+    const { listElement } = this.cell.getTarget();
+    return Boolean(getEntryValue(this.#former, listElement, 'text')) && !isOneLine({ listElement, listEntry: this.#former });
   }
 
   #startTyping() {
@@ -149,6 +153,7 @@ class OpenCellInput implements CellInput {
     if (this.#isNew || this.getTyped() !== undefined) return;
     if (this.#categoryName === 'Textfield' && !isOneLine(this.cell.getTarget())) return this.cell.onEnd();
     this.#shown = this.#getText();
+    this.#former = this.cell.getTarget().listEntry;
     if (this.element.value === this.#shown) return;
     const isReplaced = !this.element.value || this.element.selectionStart !== this.element.selectionEnd;
     this.element.value = this.#shown;
@@ -252,10 +257,10 @@ class OpenCellInput implements CellInput {
 
   /** Ends the edit, and saves what was typed. The cell is ready for typing again. */
   leave(typed = this.getTyped()) {
-    const isAdded = this.#isAdded();
+    const [isAdded, former] = [this.#isAdded(), this.#former];
     this.discard();
     if (typed === undefined) return undefined;
-    return isAdded ? this.#add(typed) : this.#texts.write(this.cell.getTarget(), typed);
+    return isAdded ? this.#add(typed) : this.#texts.write(this.cell.getTarget(), typed, former);
   }
 
   #add(line: string) {

@@ -1,4 +1,4 @@
-import { difference, isEqual, noop } from 'lodash-es';
+import { difference, isEqual, noop, pick } from 'lodash-es';
 import { startAttempt } from '../../binding/failureToast';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -123,7 +123,7 @@ lazyModule('tavrin.controls.grid').factory(
         }
       }
 
-      function write(target: CellTarget, written: string | Values, read = fromTypedText) {
+      function write(target: CellTarget, written: string | Values, former = target.listEntry, read = fromTypedText) {
         const { list, listEntry, listElement } = target;
         const { categoryName } = toCell(target);
         if (typeof written === 'string' && names.isNamed(target))
@@ -141,7 +141,11 @@ lazyModule('tavrin.controls.grid').factory(
         }
         const isSame = Object.entries(values).every(([key, value]) => isEqual(orNull(value), orNull(listEntry[key as keyof ListEntry])));
         if (isSame) return undefined;
-        return target.save?.(values) ?? TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update(values));
+        // of a title, the later one holds
+        const isMerged = categoryName === 'Textfield' && !listElement.isPrimary;
+        const formerValues = isMerged ? pick(former, Object.keys(values)) : undefined;
+        const model = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
+        return target.save?.(values, formerValues) ?? TavrinStore.dispatch(model.update(values), { formerValues });
       }
 
       /** The store reports a refused change. */
@@ -169,7 +173,7 @@ lazyModule('tavrin.controls.grid').factory(
           copyCell(clipboardData, toCell(place), getText(place));
         },
 
-        paste: (target, pasted) => save(target, pasted, fromClipboardText),
+        paste: (target, pasted) => save(target, pasted, target.listEntry, fromClipboardText),
 
         empty(target) {
           const isEmptied = isWritten(toCell(target).categoryName);
