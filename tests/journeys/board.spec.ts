@@ -278,6 +278,22 @@ test('column menus add, rename, move and archive only cards of their column', as
   await chooseFromMenu(boardCell(page, 'No Stage'), 'Archive these');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();
   await chooseFromMenu(boardCell(page, 'No Stage'), 'Hide');
+
+  // undo brings a column back in its place, with its cards
+  const [all, others] = [
+    ['Ideas (2): <b>Idea</b> Stray', 'To do (2): Frames Posters', 'Doing (0):', 'Done (1): Texts'],
+    ['Ideas (2): <b>Idea</b> Stray', 'Doing (0):', 'Done (1): Texts'],
+  ];
+  await chooseFromMenu(boardCell(page, 'To do'), 'Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expectBoard(page, others);
+  await page.keyboard.press('Control+z');
+  await expectBoard(page, all);
+  await page.keyboard.press('Control+y');
+  await expectBoard(page, others);
+  await page.keyboard.press('Control+z');
+  await expectBoard(page, all);
+
   await chooseFromMenu(boardCell(page, 'Doing'), 'Delete');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (2): Frames Posters', 'Done (1): Texts']);

@@ -11,7 +11,7 @@ import { getElementCategoryName } from '../../shared/utils/elementCategoryName';
 import { describedError } from '../../shared/utils/errorOf';
 import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { textPlaceIn } from '../../shared/utils/texts/textPlace';
-import { indexOfCombination, valuesToPath } from './combinations';
+import { describePlace, indexOfCombination, valuesToPath } from './combinations';
 import type { AddItemPosition, Combination, KanbanListHeaderDialogParameters as Parameters } from './contracts';
 
 /** Sets the value of the menu's field in all entries of the cell. */
@@ -120,9 +120,11 @@ lazyModule('tavrin.viewModi.kanban').factory(
                 console.warn('The entries were not changed.', reason),
               );
 
+            const takeOffBoard = () =>
+              void $rootScope.$emit('tavrin-kanban-list-header--hide-column-or-section', element$.getValue(), identifiers);
             function hide() {
               $dialog.submit();
-              $rootScope.$emit('tavrin-kanban-list-header--hide-column-or-section', element$.getValue(), identifiers);
+              takeOffBoard();
             }
             const { name, canBeRenamed$, isThere$ } = makeNameHandler($injector, $scope, parameters, hide);
             onScopeEnd(
@@ -153,10 +155,23 @@ lazyModule('tavrin.viewModi.kanban').factory(
               );
               if (!isConfirmed) return;
               const tellFailure = startAttempt($injector, { action: 'delete column' });
-              const path = `lists/${list.id}/elements/${element$.getValue().id}/categories-sort-order-combination`;
-              try {
+              const element = element$.getValue();
+              const order = headerObjectsHandler.getSortOrderForListElement(element);
+              const place = describePlace(order, indexOfCombination(order, identifiers));
+              const restore = TavrinStore.categorySortOrder({ listId: list.id, elementId: element.id }).sort(place);
+              const path = `lists/${list.id}/elements/${element.id}/categories-sort-order-combination`;
+              async function remove() {
                 await $injector.get('TavrinRest').delete(path, undefined, { combination: identifiers });
-                hide();
+                takeOffBoard();
+              }
+              try {
+                await remove();
+                $dialog.submit();
+                const undo = () => {
+                  void TavrinStore.dispatch(restore, { addToUndoStack: false });
+                  return true;
+                };
+                TavrinStore.addUndo({ ...restore, keys: [] }, { undo, redo: remove });
               } catch {
                 tellFailure(describedError($translate.instant('KANBAN_VIEW.ERRORS.DELETE_ERROR', values)));
               }
