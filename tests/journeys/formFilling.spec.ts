@@ -759,3 +759,45 @@ test('leaving the public page closes a form that cannot be cancelled', async ({ 
   await page.goForward();
   await expect(input(page, 'Title')).toHaveValue('Milk');
 });
+
+for (const place of ['publicPath', 'path'] as const)
+  test(`on desktops, Back leads to the previous page of a form, and leaves from the first one: ${place}`, async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada);
+    const photo = await makeField(ada, list, 'Photo', 'Files');
+    const controls = [
+      control('textInput', 'Name', await primaryField(ada, list)),
+      control('fileInput', 'Photo', photo),
+      control('textInput', 'Remark', await makeField(ada, list, 'Remark', 'Textfield')),
+    ];
+    const pages = controls.map((own) => ({ key: own.title, title: own.title, controls: [own] }));
+    const form = await makeForm(ada, list, { pages, captcha: 'none' });
+    await publish(ada, list);
+    await page.goto(urlOf(service, 'public') + form[place]);
+    await input(page, 'Name').fill('Kim');
+    await button(page, 'Next').click();
+    await button(page, 'Add a file').click();
+    await page.locator('input[type=file]').setInputFiles({ name: 'kim.txt', mimeType: 'text/plain', buffer: Buffer.from('Kim') });
+    await button(page, 'Next').click();
+    await input(page, 'Remark').fill('Hello');
+    await page.goBack();
+    await expect(question(page, 'Photo')).toContainText('kim.txt');
+    await page.goBack();
+    await expect(input(page, 'Name')).toHaveValue('Kim');
+    await button(page, 'Next').click();
+    await expect(question(page, 'Photo')).toContainText('kim.txt');
+    await button(page, 'Next').click();
+    await expect(input(page, 'Remark')).toHaveValue('Hello');
+    await button(page, 'Submit').click();
+    await expect(title(page)).toHaveText('Thank you');
+    expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'Kim', [`${photo.uuid}_filesData`]: [{ fileName: 'kim.txt' }] }]);
+
+    await page.goBack();
+    await expect(page).toHaveURL('about:blank');
+    await page.goto(urlOf(service, 'public') + form[place]);
+    await button(page, 'Next').click();
+    await button(page, 'Back').click();
+    await expect(input(page, 'Name')).toBeVisible();
+    await page.goBack();
+    await expect(page).toHaveURL('about:blank');
+  });

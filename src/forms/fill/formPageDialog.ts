@@ -1,4 +1,5 @@
 import { isEqual, pickBy } from 'lodash-es';
+import { endOnBack } from '../../binding/backSteps';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -101,6 +102,9 @@ export function InternalFormPageDialog(
         const awaitsEarlierSubmission$ = ObservableValue(Boolean(earlierSubmission));
         let sentEntry: ListEntry | null = null;
         if (!isFirstPage) bringTopOfFrameIntoView($injector);
+        const goBack = () => $dialog.cancel($dialog.reasonsToClose.backButtonClicked);
+        // leaving the form would lose the chosen files
+        if (!isFirstPage && !cancelable) onScopeEnd($scope, endOnBack(ObservableValue(true), goBack));
 
         const matchingActions$ = computed(
           $scope,
@@ -255,6 +259,7 @@ export function InternalFormPageDialog(
           takesFocus: cancelable,
           showCancelButton: isFirstPage && cancelable && (!options.isPreview || tavrinIsOnMobile),
           showBackButton: !isFirstPage,
+          goBack,
           async onSubmitButtonClicked() {
             // a double click must not open the next page twice
             if (isGoingOn) return;

@@ -13,7 +13,8 @@ interface Options {
 /**
  * The browser's Back button asks before it discards a half-filled form. It closes an alert like Escape, which chooses none of its
  * answers. On phones, it closes the topmost dialog or its current page, instead of leaving the page below. The dialog of a state
- * closes with its state. Without a dialog, Back ends a mode of the page (`endOnBack`). Returns the listener for `popstate`.
+ * closes with its state. Without a dialog, Back ends a mode of the page (`endOnBack`). While there is such a mode, this also holds for
+ * desktops. Returns the listener for `popstate`.
  */
 export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options) {
   const $browser = $injector.get('$browser');
@@ -31,18 +32,25 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     openDialogContainers$.getValue().findLast(({ controller }) => controller.mode$.getValue() !== 'inline' && !controller.isLeaving())
       ?.controller;
 
+  const closesDialogs = () => isOnPhone || backSteps$.getValue().length > 0;
+
   /**
    * Going back from the first page would leave the app, which a page cannot prevent. So a second history entry with the same URL is
    * added. Not while Back is being undone, because that would remove the entry to return to.
    */
   function stayInApp() {
-    if (returning || !entries?.currentEntry || !(findTop() || backSteps$.getValue().length)) return;
+    if (returning || !entries?.currentEntry || !(backSteps$.getValue().length || (isOnPhone && findTop()))) return;
     const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
   }
-  if (isOnPhone) {
-    openDialogContainers$.onChange(stayInApp);
-    backSteps$.onChange(stayInApp);
+  openDialogContainers$.onChange(stayInApp);
+  backSteps$.onChange(stayInApp);
+
+  /** Leaves the first page, whose second history entry has the same URL. */
+  function skipSecondEntry(event: PopStateEvent) {
+    if (left.url !== location.href) return;
+    event.stopImmediatePropagation();
+    history.back();
   }
 
   // Back also leaves the page if the previous history entry is from before a reload.
@@ -102,9 +110,9 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
     const page = pages.at(-1);
     const isHalfFilled = Boolean(controller?.isHalfFilled());
     const isAlert = controller?.mode$.getValue() === 'alert';
-    if (!isOnPhone) {
+    if (!closesDialogs()) {
       const isQuestion = isAlert && page !== undefined && page !== lastAsked;
-      if (!controller || !(isQuestion || isHalfFilled)) return;
+      if (!controller || !(isQuestion || isHalfFilled)) return skipSecondEntry(event);
       event.stopImmediatePropagation();
       lastAsked = page;
       returning = {
@@ -133,9 +141,6 @@ export function closeDialogsOnBack({ $injector, openDialogContainers$ }: Options
       event.stopImmediatePropagation();
       returning = { index: left.index, close: endMode };
       history.go(steps);
-    } else if (left.url === location.href) {
-      event.stopImmediatePropagation();
-      history.back();
-    }
+    } else skipSecondEntry(event);
   };
 }
