@@ -1125,6 +1125,9 @@ describe('a single request', () => {
       ['POST', `${list.path}/elements`, [{ name: 'Labels', elementcategory: 6, businessData: { categories: {} } }]],
       ['POST', `${list.path}/entries`, { [`${due.uuid}_date`]: '9999-99-99' }],
       ['POST', `${list.path}/entries`, { [`${due.uuid}_date`]: '2025-02-31' }],
+      // nobody could add an entry after it
+      ['POST', `${list.path}/entries`, { sortOrder: 1e300 }],
+      ['PUT', `${list.path}/entries/${(await list.add('First')).id}`, { sortOrder: -1e300 }],
     ];
     for (const [method, path, body] of cases) expect(await statusOf(ada, method, path, body), `${method} ${path}`).toBe(400);
     expect(await list.add('Odd', { [`${due.uuid}_valueOf`]: 1 })).not.toHaveProperty(`${due.uuid}_valueOf`);

@@ -15,7 +15,7 @@ import { now } from '../db/database';
 import { taskToggled } from '../events';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
-import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
+import { type Check, oneOf, optional, orNull, place, record, stamp, uuid } from '../http/parameters';
 import { mirrorOf } from '../lists/elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
@@ -57,7 +57,7 @@ const columns = {
   uuid: optional(orNull(uuid)),
   created_at: optional(orNull(stamp)),
   sortOrder: optional(
-    orNull((value: unknown, name: string) => (typeof value === 'number' ? number : oneOf('highest', 'lowest'))(value, name)),
+    orNull((value: unknown, name: string) => (typeof value === 'number' ? place : oneOf('highest', 'lowest'))(value, name)),
   ),
   checklists: optional(orNull(checklists)),
 };
@@ -355,7 +355,7 @@ export function changeEntry(
   const values = withoutEmptied(taken, given);
   const own = {
     ...('checklists' in given ? { checklists: checklists(given.checklists ?? [], 'checklists') } : {}),
-    ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, number(given.sortOrder, 'sortOrder'), before.id) } : {}),
+    ...(typeof given.sortOrder === 'number' ? { sortOrder: findFreePlace(list.id, place(given.sortOrder, 'sortOrder'), before.id) } : {}),
   };
   const current = found(getEntry(before.id));
   const changes: Record<string, unknown> = { ...values, ...own };

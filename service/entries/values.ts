@@ -28,6 +28,7 @@ import {
   oneOf,
   optional,
   orNull,
+  place,
   record,
   text,
   uuid,
@@ -150,7 +151,7 @@ const checks: Partial<Record<ElementCategoryName, Record<string, ValueCheck>>> =
   Subentries: {
     references: ids(toReferences),
     connected: (value, name) => orNull(boolean)(value, name) ?? false,
-    sortOrder: plain(number),
+    sortOrder: plain(place),
   },
   Dependencies: {
     references: ids(toReferences),

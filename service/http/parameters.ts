@@ -40,6 +40,16 @@ export const number: Check<number> = (value, name) => {
   return result;
 };
 
+/** Adding 1 to a much larger number does not change it. */
+const MAXIMAL_PLACE = 1e15;
+
+/** A place in an order, before and after which others can still be put. */
+export const place: Check<number> = (value, name) => {
+  const result = number(value, name);
+  if (Math.abs(result) > MAXIMAL_PLACE) throw wrong(name, `a number up to ${MAXIMAL_PLACE}`);
+  return result;
+};
+
 /** An id, a count or a position: a whole number that can be represented exactly. */
 export const integer: Check<number> = (value, name) => {
   const result = number(value, name);
