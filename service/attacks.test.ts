@@ -867,16 +867,23 @@ describe('forms and published lists', () => {
     expect(JSON.stringify(await ask(eve, 'POST', `clone/workspace/${list.workspaceId}`, {}))).not.toContain('SECRET');
   });
 
-  it('nobody deletes a file out of a list that they have left by showing it in a list of their own', async () => {
+  it('nobody deletes a file of a list that they have left by showing it in a list of their own', async () => {
     const list = await makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
     const access = await letEveIn(list, { roleId: 'listUser' });
-    const entry = await list.add('Report');
-    const { id, shortId } = await addFile(service, eve, list, entry);
+    const [files, report] = [`${list.byName.Files.uuid}_files`, await list.add('Report')];
+    const entry = `${list.path}/entries/${report.id}`;
+    const { id, shortId } = await addFile(service, eve, list, report);
     const own = await makeList(eve);
-    await own.add(`<img src="/api/v1/${list.path}/files/${shortId}">`);
+    const copy = await own.add(`<img src="/api/v1/${list.path}/files/${shortId}">`);
     await ask(ada, 'DELETE', `${list.path}/accesses/${access.id}`);
     expect([await statusOf(eve, 'GET', `files/${id}`), await statusOf(eve, 'DELETE', `files/${id}`)]).toEqual([200, 404]);
-    expect((await ask(ada, 'GET', `${list.path}/entries/${entry.id}`))[`${list.byName.Files.uuid}_files`]).toEqual([id]);
+    expect((await ask(ada, 'GET', entry))[files]).toEqual([id]);
+
+    // nor while somebody could still undo that they have taken it out
+    await ask(ada, 'PUT', entry, { [files]: [] });
+    await ask(eve, 'DELETE', `${own.path}/entries/${copy.id}`, {});
+    await ask(eve, 'DELETE', `${own.path}/deprecated-entries/${copy.id}`);
+    expect((await ask(ada, 'PUT', entry, { [files]: [id] }))[files]).toEqual([id]);
   });
 
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {

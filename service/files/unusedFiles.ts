@@ -1,10 +1,12 @@
 import { isMatch, memoize, partition, pick, uniqBy } from 'lodash-es';
 import { CODES, type List, type ListElement } from '../../src/shared/records';
+import { may } from '../access/rights';
 import { activities, type StoredActivity } from '../activity/activities';
 import { automations } from '../automations/store';
 import { elements, groups, lists, organizations, views, workspaces } from '../db/tables';
 import { filesIn } from '../entries/idMapping';
 import { entriesWithFiles, getEntry, type StoredEntry } from '../entries/store';
+import { caller } from '../http/caller';
 import { syncFiles } from '../http/pushes';
 import { allElementsOf } from '../lists/elements';
 import { filters } from '../lists/filters';
@@ -43,7 +45,10 @@ function splitUnused(held: readonly StoredFile[]): [unused: StoredFile[], shown:
 export function deleteFilesOf(list: List, entries: readonly StoredEntry[]): void {
   const comments = activities.where({ listEntryId: entries.map(({ id }) => id), type: CODES.activityTypes.COMMENT });
   const attached = comments.flatMap(({ enrichments }) => enrichments.flatMap(({ fileId }) => fileId ?? []));
-  const isHere = ({ id, listId }: StoredFile) => listId === list.id || filePlaces.first({ fileId: id, listId: list.id }) !== undefined;
+  // in its own list, a file that nothing shows may still come back with an undo
+  const mayDelete = ({ listId }: StoredFile) => listId !== null && may(caller().holder, 'deprecateListFiles', 'list', listId);
+  const isHere = (file: StoredFile) =>
+    file.listId === list.id || (filePlaces.first({ fileId: file.id, listId: list.id }) !== undefined && mayDelete(file));
   const inTexts = files
     .where({ shortId: [...filesShownIn(entries.map(textsOf).join('\n'))] })
     .filter((file) => (file.elementId || file.isAttached) && isHere(file));
