@@ -285,7 +285,7 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
 }
 
 /** Makes the owner of the organization the owner of everything that these accesses make somebody else own. */
-export function passToOwner(organizationId: number, held: readonly StoredAccess[]): void {
+function passToOwner(organizationId: number, held: readonly StoredAccess[]): void {
   const heir = found(ownerOfOrganization(organizationId));
   for (const { roleId, listId, workspaceId } of held) {
     if (roleId === 'listOwner') inheritList(listId!, heir);

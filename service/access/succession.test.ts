@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
+import { makeOperator, password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses, users } from '../db/tables';
 import { ask, codeOf, connect, makeList, meet, rightsIn, startWith, uuid } from '../testing';
@@ -222,6 +222,26 @@ describe('a list that its owner shares with others', () => {
   });
 });
 
+it('an operator who deletes an account leaves to its organization what is there, and learns who gets what', async () => {
+  const [olaf, olga, mia] = await Promise.all(['Olaf', 'Olga', 'Mia'].map((name) => signUp(service, name)));
+  await makeOperator(olaf);
+  const { organizationId } = await ask(olga, 'GET', 'users/me');
+  const own = await makeList(mia);
+  await olaf.request('PUT', `/api/internal/admin/transfer/organizations/${organizationId}/users/${mia.id}`);
+  const { id: workspaceId } = await ask(mia, 'POST', 'workspaces', { name: 'Work', organizationId });
+  const work = await makeList(mia, [], { workspaceId });
+
+  const planFor = (user: TestUser) => ask(olaf, 'GET', `users/${user.id}/succession`);
+  expect((await planFor(olga)).organizations).toEqual([
+    { resource: { id: organizationId, name: expect.any(String) }, heir: 'Mia', ends: false },
+  ]);
+  const fates = (await planFor(mia)).workspaces.map(({ resource, heir }: any) => [resource.id, heir]);
+  expect(Object.fromEntries(fates)).toMatchObject({ [workspaceId]: 'Olga', [own.workspaceId]: null });
+  await ask(olaf, 'DELETE', `users/${mia.id}`);
+  expect((await ask(olga, 'GET', work.path)).created_by).toBe(olga.id);
+  expect(await codeOf(olga, 'GET', own.path)).toBe('C2');
+});
+
 it('activities of others name a deleted person no longer', async () => {
   const [ada, zoe] = await Promise.all(['Ada', 'Zoltan'].map((name) => signUp(service, name)));
   const list = await makeList(ada, [{ name: 'Who', elementcategory: 14 }]);
@@ -257,9 +277,12 @@ it('an owner can leave an organization with members only after choosing an admin
   await meet(orla, max);
   const { access } = await ask(orla, 'POST', `${organization}/accesses`, { uuid: uuid(), userId: max.id, roleId: 'organizationUser' });
   const list = await makeList(orla);
+  const heirs = async () => (await ask(orla, 'GET', 'users/me/succession')).organizations.map(({ heir }: any) => heir);
+  expect(await heirs()).toEqual([]);
   expect(await leave(orla)).toBe('E3');
   expect((await ask(orla, 'GET', list.path)).deprecated_at).toBeNull();
   await ask(orla, 'PUT', `${organization}/accesses/${access.id}`, { roleId: 'organizationAdmin' });
+  expect(await heirs()).toEqual(['Max']);
   expect(await leave(orla)).toBeUndefined();
   expect((await ask(max, 'GET', `${organization}/accesses`)).accesses).toContainEqual(
     expect.objectContaining({ userId: max.id, roleId: 'organizationOwner' }),

@@ -1,8 +1,17 @@
-import { intersection, sortBy } from 'lodash-es';
-import { CODES, type List, type RoleId, type Workspace } from '../../src/shared/records';
+import { intersection, pick, sortBy } from 'lodash-es';
+import { CODES, type Fate, type List, type RoleId, type Stamp, type Succession, type Workspace } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { deleteUser } from '../auth/accounts';
-import { accesses, lists, type StoredAccess, type StoredUser, users, workspaces } from '../db/tables';
+import {
+  accesses,
+  lists,
+  organizations,
+  type StoredAccess,
+  type StoredOrganization,
+  type StoredUser,
+  users,
+  workspaces,
+} from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
@@ -10,7 +19,7 @@ import { deleteLists, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { grantOf, holderIdsOf, may, seesAll } from './rights';
+import { grantOf, holderIdsOf, may, ownerOfOrganization, seesAll } from './rights';
 import { inheritList, takeAlong, transferTo } from './sharing';
 import { addAccess, updateAccess } from './store';
 
@@ -18,27 +27,58 @@ import { addAccess, updateAccess } from './store';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
 
-/** What becomes of a workspace or list. If it does not end and has no heir, it stays where it is without an owner. */
-export interface Bequest<Resource> {
+/**
+ * What becomes of an organization, workspace or list. If a workspace or list does not end and has no heir, it stays where it is without an
+ * owner. An organization that does not end needs an heir before the account can be deleted.
+ */
+interface Bequest<Resource> {
   resource: Resource;
   heir: StoredUser | undefined;
   ends: boolean;
 }
 
-/** Works out what becomes of the user's workspaces and lists when the account is deleted. */
-export function planSuccession({ id: leaverId }: StoredUser): { workspaces: Bequest<StoredWorkspace>[]; lists: Bequest<List>[] } {
+const isOwnDecision = ({ id }: StoredUser) => caller().user?.id === id;
+
+/** Works out what becomes of what the user owns when the caller deletes the account. */
+function planSuccession(user: StoredUser) {
+  const { id: leaverId, organizationId } = user;
   const owned = accesses.where({ userId: leaverId });
+  // what is in an organization stays there if somebody else deletes an account that it manages
+  const keeper = isManaged(user) && !isOwnDecision(user) ? ownerOfOrganization(organizationId!) : undefined;
+  const isKept = (workspace?: StoredWorkspace) => keeper !== undefined && workspace?.organizationId === organizationId;
   const ofWorkspaces = workspaces
     .where({ id: withRole(owned, 'workspaceOwner').map(({ workspaceId }) => workspaceId!) })
     .map((resource): Bequest<StoredWorkspace> => {
-      const heir = findHeirOfWorkspace(resource, leaverId);
+      const heir = isKept(resource) ? keeper : findHeirOfWorkspace(resource, leaverId);
       return { resource, heir, ends: !heir };
     });
   const around = new Map(ofWorkspaces.map((bequest) => [bequest.resource.id, bequest]));
   const ofLists = lists
     .where({ id: withRole(owned, 'listOwner').map(({ listId }) => listId!) })
-    .map((list) => planForList(list, leaverId, around.get(list.workspaceId)));
-  return { workspaces: ofWorkspaces, lists: ofLists };
+    .map((list) =>
+      isKept(workspaces.get(list.workspaceId))
+        ? { resource: list, heir: keeper, ends: false }
+        : planForList(list, leaverId, around.get(list.workspaceId)),
+    );
+  const ofOrganizations = organizations
+    .where({ id: withRole(owned, 'organizationOwner').map((access) => access.organizationId!) })
+    .map((organization) => planForOrganization(organization, user));
+  return { organizations: ofOrganizations, workspaces: ofWorkspaces, lists: ofLists };
+}
+
+/** Names what passes on and what ends, for the question before the deletion. */
+export function describeSuccession(user: StoredUser): Succession {
+  const plan = planSuccession(user);
+  const toFates = <Resource>(bequests: Bequest<Resource>[]): Fate<Resource>[] =>
+    bequests.map(({ heir, ...rest }) => ({ ...rest, heir: heir?.fullname ?? null }));
+  // the user has already removed what is archived, so it is named only if others keep it
+  const isNamed = ({ resource, ends }: Bequest<{ deprecated_at: Stamp | null }>) => !(resource.deprecated_at && ends);
+  const inherited = plan.organizations.filter(({ heir }) => heir);
+  return {
+    organizations: toFates(inherited).map((fate) => ({ ...fate, resource: pick(fate.resource, 'id', 'name') })),
+    workspaces: toFates(plan.workspaces.filter(isNamed)),
+    lists: toFates(plan.lists.filter(isNamed)),
+  };
 }
 
 /** Deletes an account, and does with its workspaces and lists what `planSuccession` says. */
@@ -46,7 +86,7 @@ export function deleteAccount(user: StoredUser): void {
   const plan = planSuccession(user);
   // guests of lists that end know the name too
   announcePerson(user);
-  handOverOrganizations(user);
+  for (const bequest of plan.organizations) if (!bequest.ends) handOverOrganization(bequest, user);
   for (const { resource, heir } of plan.workspaces) {
     if (!heir) continue;
     transferTo({ workspaceId: resource.id }, heir, 'consequence');
@@ -138,19 +178,20 @@ function nextOwnerOf(organizationId: number, leaverId: number): StoredUser | und
   return candidates.flatMap((some) => peopleAmong(some, leaverId)).find(isActive);
 }
 
-/** Gives organizations their next owner. Without an administrator, only another user's request may decide who that is. */
-function handOverOrganizations({ id }: StoredUser): void {
-  for (const own of withRole(accesses.where({ userId: id }), 'organizationOwner')) {
-    const organizationId = own.organizationId!;
-    const heir = nextOwnerOf(organizationId, id);
-    if (!heir) continue;
-    const isAdministrator = may({ userId: heir.id }, 'updateOrganization', 'organization', organizationId);
-    if (!isAdministrator && caller().user?.id === id) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
-    const role = accesses.first({ organizationId, userId: heir.id });
-    updateAccess(own, { roleId: 'organizationUser' });
-    if (role) updateAccess(role, { roleId: 'organizationOwner' });
-    else addAccess({ organizationId, userId: heir.id, roleId: 'organizationOwner' });
-    syncAccesses(heir.id);
-    syncOrganization(organizationId, [heir.id]);
-  }
+/** Without an administrator, only another user's request may decide who owns an organization next. */
+function planForOrganization(organization: StoredOrganization, leaver: StoredUser): Bequest<StoredOrganization> {
+  const next = nextOwnerOf(organization.id, leaver.id);
+  const isChosen = next && (!isOwnDecision(leaver) || may({ userId: next.id }, 'updateOrganization', 'organization', organization.id));
+  return { resource: organization, heir: isChosen ? next : undefined, ends: !next };
+}
+
+function handOverOrganization({ resource, heir }: Bequest<StoredOrganization>, leaver: StoredUser): void {
+  if (!heir) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ORGANIZATION_NEEDS_OWNER');
+  const organizationId = resource.id;
+  const [own, role] = [leaver, heir].map(({ id: userId }) => accesses.first({ organizationId, userId }));
+  updateAccess(own!, { roleId: 'organizationUser' });
+  if (role) updateAccess(role, { roleId: 'organizationOwner' });
+  else addAccess({ organizationId, userId: heir.id, roleId: 'organizationOwner' });
+  syncAccesses(heir.id);
+  syncOrganization(organizationId, [heir.id]);
 }

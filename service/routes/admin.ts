@@ -4,7 +4,7 @@ import { type AdminMember, type AdminOrganization, type AppType, CODES } from '.
 import { userIdsOf } from '../access/accesses';
 import { memberIdsOfOrganization } from '../access/groups';
 import { acquireUser, changeOrganization, giveRole, resourcesOf, toOrganizationUser } from '../access/organizations';
-import { deleteAccount } from '../access/succession';
+import { deleteAccount, describeSuccession } from '../access/succession';
 import { demandOwnSession, findEmail } from '../auth/accounts';
 import { toCurrentUser } from '../auth/people';
 import { forgetTwoFactor } from '../auth/twoFactor';
@@ -145,6 +145,9 @@ export default [
     handle: ({ query }) => toInspectedUser(findLiveUser(findEmail(query.email)?.userId)),
   }),
   route('GET /api/v1/users/:userId', 'admin', { handle: ({ params }) => toInspectedUser(findLiveUser(params.userId)) }),
+  route('GET /api/v1/users/:userId/succession', 'admin', {
+    handle: ({ params }) => describeSuccession(found(findLiveUser(params.userId))),
+  }),
   route('DELETE /api/v1/users/:userId', 'admin', { handle: ({ params }) => void deleteAccount(found(findLiveUser(params.userId))) }),
   route('GET /api/v1/users/:userId/workspaces', 'admin', {
     handle({ params }) {

@@ -15,7 +15,6 @@ import {
   organizationResources,
   organizationsOf,
   organizationUsers,
-  passToOwner,
   removeFromResources,
   removeMember,
   toDetails,
@@ -31,16 +30,7 @@ import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
 import { now } from '../db/database';
-import {
-  accesses,
-  lists,
-  organizations,
-  type StoredAccess,
-  type StoredOrganization,
-  type StoredUser,
-  users,
-  workspaces,
-} from '../db/tables';
+import { accesses, organizations, type StoredOrganization, type StoredUser, users } from '../db/tables';
 import { managedPersonJoined } from '../events';
 import { deleteFile, storeImage } from '../files/files';
 import { caller, seenBy } from '../http/caller';
@@ -289,10 +279,6 @@ export default [
       const user = findManaged(organization, params.userId);
       const role = accesses.first({ organizationId: organization.id, userId: user.id });
       if (role?.roleId === 'organizationOwner') throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
-      // resources of the organization stay in it
-      const isOurs = ({ listId, workspaceId }: StoredAccess) =>
-        workspaces.get(workspaceId ?? lists.get(listId)?.workspaceId)?.organizationId === organization.id;
-      passToOwner(organization.id, accesses.where({ userId: user.id }).filter(isOurs));
       deleteAccount(user);
       recordActivity({
         type: CODES.activityTypes.DEPRECATED_ORGANIZATION_USER,

@@ -1,7 +1,7 @@
 import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
-import type { AppType, CurrentUser, Fate, Stamp } from '../../src/shared/records';
+import type { AppType, CurrentUser } from '../../src/shared/records';
 import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isFoundBy } from '../../src/shared/utils/foldText';
@@ -11,7 +11,7 @@ import { confirmEmail, findClaimOfReader, findMailedAddress } from '../access/co
 import { mayKnowName } from '../access/profiles';
 import { announcePerson, changePerson } from '../access/renamedPeople';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
-import { type Bequest, deleteAccount, planSuccession } from '../access/succession';
+import { deleteAccount, describeSuccession } from '../access/succession';
 import { sendMail } from '../activity/mails';
 import {
   changeApiKey,
@@ -309,17 +309,7 @@ export default [
     },
   }),
 
-  route('GET /api/v1/users/me/succession', 'user', {
-    handle({ user }) {
-      const plan = planSuccession(user);
-      // the user has already removed what is archived, so it is named only if others keep it
-      const toFates = <Resource extends { deprecated_at: Stamp | null }>(bequests: Bequest<Resource>[]): Fate<Resource>[] =>
-        bequests
-          .filter(({ resource, ends }) => !(resource.deprecated_at && ends))
-          .map(({ heir, ...rest }) => ({ ...rest, heir: heir?.fullname ?? null }));
-      return { workspaces: toFates(plan.workspaces), lists: toFates(plan.lists) };
-    },
-  }),
+  route('GET /api/v1/users/me/succession', 'user', { handle: ({ user }) => describeSuccession(user) }),
   route('DELETE /api/v1/users/me', 'user', {
     body: { password: text, reason: optional(orNull(text)) },
     handle({ user, body }) {

@@ -97,6 +97,7 @@ test('an operator sees the statistics and manages organizations, backgrounds and
   await page.getByPlaceholder('Enter an email address or userId').fill(String(ada.id));
   await page.keyboard.press('Enter');
   await button(page, 'Delete User').click();
+  await expect(page.getByRole('alertdialog')).toContainText(/Deleted with the account: .*workspace “Harbour”/);
   await button(page, 'Delete').click();
   await expect(page.getByText('User has been deleted successfully.')).toBeVisible();
   expect((await ada.request('GET', '/api/v1/users/me')).status).toBe(401);

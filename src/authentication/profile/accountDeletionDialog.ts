@@ -1,7 +1,8 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { Succession } from '../../shared/records';
 
 const reasonIds = {
   OTHER_TAVRIN_ACCOUNT: 'DELETE_ACCOUNT_CONFIRMATION.REASONS.OTHER_TAVRIN_ACCOUNT',
@@ -12,8 +13,8 @@ const reasonIds = {
 };
 
 const controller = inject(
-  ['$scope', '$state', '$translate', '$window', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore'],
-  ($scope, $state, $translate, $window, { currentUser }, { isMobileApp }, { makeDialog }, TavrinStore) => {
+  ['$scope', '$state', '$translate', '$window', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinRest', 'TavrinStore'],
+  ($scope, $state, $translate, $window, { currentUser }, { isMobileApp }, { makeDialog }, TavrinRest, TavrinStore) => {
     const { isPasswordGenerated } = currentUser!;
     const confirmationText = $translate.instant('DELETE_ACCOUNT_CONFIRMATION.CONFIRMATION_TEXT');
     const reasons = Object.entries(reasonIds).map(([id, translateId]) => ({ id, value: $translate.instant(translateId) }));
@@ -23,6 +24,9 @@ const controller = inject(
     const isDisabled$ = computed($scope, [password$, confirmationText$], (password, typed) =>
       isPasswordGenerated ? typed !== confirmationText : !password,
     );
+
+    const loadSuccession = () => TavrinRest.get<Succession>('users/me/succession');
+    const { value$: succession$, hasFailed$, reload } = loadResource($scope, TavrinStore.accesses(), loadSuccession);
 
     async function deleteAccount() {
       if (isDisabled$.getValue() || inProgress$.getValue()) return;
@@ -45,6 +49,9 @@ const controller = inject(
     }
 
     expose($scope, {
+      organizations$: computed($scope, [succession$], (succession) => succession?.organizations ?? []),
+      hasFailed$,
+      reload,
       isPasswordGenerated,
       instruction: $translate.instant('DELETE_ACCOUNT_CONFIRMATION.TYPE_IN_CONFIRMATION_TEXT', { confirmationText }),
       password$,

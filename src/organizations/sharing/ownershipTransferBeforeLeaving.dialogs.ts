@@ -4,13 +4,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { Fate, List, Workspace } from '../../shared/records';
+import type { Fate, List, Succession, Workspace } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
-
-interface Succession {
-  lists: Fate<List>[];
-  workspaces: Fate<Workspace>[];
-}
 
 interface Content {
   title: string;

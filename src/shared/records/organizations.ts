@@ -64,6 +64,21 @@ export interface OrganizationDetails extends Organization {
   apps: Partial<Record<AppType, { type: AppType; usage?: Json }>>;
 }
 
+/** What becomes of a workspace or list when its owner's account is deleted. If it has no heir and does not end, it has no owner any more. */
+export interface Fate<Resource> {
+  resource: Resource;
+  /** The name of the next owner. */
+  heir: string | null;
+  ends: boolean;
+}
+
+export interface Succession {
+  /** Those that get another owner. */
+  organizations: Fate<Pick<Organization, 'id' | 'name'>>[];
+  workspaces: Fate<Omit<Workspace, 'lists'>>[];
+  lists: Fate<List>[];
+}
+
 export interface OrganizationUser extends User {
   emails: Pick<Email, 'email' | 'isPrimary'>[];
   /** Missing for guests without a role. */

@@ -30,14 +30,6 @@ export interface User {
 /** What replaces the name and picture of a person on devices. Nothing else is sent of deleted people. */
 export type RenamedPerson = Omit<User, 'uuid' | 'shortId' | 'organizationId' | 'registered_at'> & Partial<User>;
 
-/** What becomes of a workspace or list when its owner's account is deleted. If it has no heir and does not end, it has no owner any more. */
-export interface Fate<Resource> {
-  resource: Resource;
-  /** The name of the next owner. */
-  heir: string | null;
-  ends: boolean;
-}
-
 export interface Email {
   id: number;
   /** Part of the link that verifies the e-mail address. */
