@@ -12,8 +12,27 @@ export type AggregationSettings = Readonly<Record<string, string | null | undefi
 
 type Figures = Record<string, number>;
 
-const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
-const { EMPTY, NOT_EMPTY } = tableViewAggregations;
+interface Numbers {
+  total: number;
+  lowest: number | undefined;
+  highest: number | undefined;
+}
+
+/** An aggregation that users can select, but that is missing here, does not compile. */
+const numberFigures: Record<keyof typeof tableViewNumberAggregations, (numbers: Numbers, entryCount: number) => number | undefined> = {
+  SUM: ({ total }) => total,
+  AVG: ({ total }, entryCount) => (entryCount > 0 ? total / entryCount : 0),
+  MIN: ({ lowest }) => lowest,
+  MAX: ({ highest }) => highest,
+};
+const countFigures: Record<keyof typeof tableViewAggregations, (emptyCount: number, entryCount: number) => number> = {
+  EMPTY: (emptyCount) => emptyCount,
+  NOT_EMPTY: (emptyCount, entryCount) => entryCount - emptyCount,
+};
+
+/** Finds an aggregation by its id. A field that was converted can still have one of its former type, and gets the default then. */
+const keyOf = <Key extends string>(aggregations: Record<Key, { id: string }>, id: string | undefined, byDefault: Key): Key =>
+  (Object.keys(aggregations) as Key[]).find((key) => aggregations[key].id === id) ?? byDefault;
 
 /** Aggregates the values of a field, entry by entry. */
 interface Aggregation {
@@ -24,7 +43,8 @@ interface Aggregation {
   getFigure(entryCount: number): number | undefined;
 }
 
-function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
+function aggregateNumbers(id: string | undefined): Pick<Aggregation, 'add' | 'getFigure'> {
+  const getFigure = numberFigures[keyOf(tableViewNumberAggregations, id, 'SUM')];
   const sum = makeSum();
   let lowest: number | undefined;
   let highest: number | undefined;
@@ -37,21 +57,7 @@ function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
       if (lowest === undefined || number < lowest) lowest = number;
       if (highest === undefined || number > highest) highest = number;
     },
-    getFigure(entryCount) {
-      switch (id) {
-        case SUM.id:
-          return sum.getTotal();
-        case AVG.id:
-          return entryCount > 0 ? sum.getTotal() / entryCount : 0;
-        case MIN.id:
-          return lowest;
-        case MAX.id:
-          return highest;
-        default:
-          console.warn('Unknown number aggregation:', id);
-          return 0;
-      }
-    },
+    getFigure: (entryCount) => getFigure({ total: sum.getTotal(), lowest, highest }, entryCount),
   };
 }
 
@@ -61,18 +67,14 @@ function isValueEmpty(value: unknown): boolean {
   return typeof value === 'object' && (Array.isArray(value) ? value.length === 0 : isEmpty(value));
 }
 
-function aggregateValues(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
+function aggregateValues(id: string | undefined): Pick<Aggregation, 'add' | 'getFigure'> {
+  const getFigure = countFigures[keyOf(tableViewAggregations, id, 'NOT_EMPTY')];
   let emptyCount = 0;
   return {
     add(value) {
       if (isValueEmpty(value)) emptyCount += 1;
     },
-    getFigure(entryCount) {
-      if (id === EMPTY.id) return emptyCount;
-      if (id === NOT_EMPTY.id) return entryCount - emptyCount;
-      console.warn('Unknown aggregation:', id);
-      return 0;
-    },
+    getFigure: (entryCount) => getFigure(emptyCount, entryCount),
   };
 }
 
@@ -86,7 +88,7 @@ function makeAggregations({ elementcategories, listElementsByUuid }: ListData, a
     return {
       key: `${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`,
       column: getPrimaryColumn({ listElement, elementcategory }),
-      ...(isNumber ? aggregateNumbers(setting ?? SUM.id) : aggregateValues(setting ?? NOT_EMPTY.id)),
+      ...(isNumber ? aggregateNumbers(setting) : aggregateValues(setting)),
     };
   });
 }

@@ -245,6 +245,9 @@ test('totals of a table', () => {
     filteredTotal: 3,
   });
 
+  // the text field was a number before it was converted
+  expect(compute({ [text.uuid]: SUM.id })).toEqual(usual);
+
   const filtered = compute({ [text.uuid]: tableViewAggregations.EMPTY.id }, atLeast(3));
   expect(filtered).toMatchObject({
     aggregateBefore: { [numberKey]: 6, [textKey]: 1 },
