@@ -104,6 +104,8 @@ const makeController = (parameters: Parameters) =>
       for (const field of [start.date, start.time, end.date, end.time]) writeText(field);
 
       const hasTime = () => hasTime$.getValue();
+      /** A question of a form can ask for a time without offering to leave it out. */
+      const mayHaveTime = () => hasTime() || parameters.showHasTime;
       const readStart = () => readDateTime(start, hasTime());
       const readEnd = () => readDateTime(end, hasTime());
 
@@ -152,7 +154,7 @@ const makeController = (parameters: Parameters) =>
         }
         const written = readDateInput(field.text, getFormat('date'), findFirstDay(field));
         field.value = written?.date && !written.endDate ? moment(written.date) : moment.invalid();
-        if (!written?.hasTime || !parameters.showHasTime || !field.value.isValid()) return;
+        if (!written?.hasTime || !mayHaveTime() || !field.value.isValid()) return;
         // the time was typed after the date, and belongs into the next field
         const { time } = field === end.date ? end : start;
         time.value = field.value.clone();
@@ -178,9 +180,9 @@ const makeController = (parameters: Parameters) =>
         writeText(field);
         if (field === start.date) standing = field.value;
       }
-      function fill({ date, time }: typeof start, stored: string) {
+      function fill({ date, time }: typeof start, stored: string, isTimed: boolean) {
         date.value = moment(stored);
-        if (hasTime()) time.value = date.value.clone();
+        if (isTimed) time.value = date.value.clone();
         onPicked(date);
         writeText(time);
       }
@@ -195,12 +197,13 @@ const makeController = (parameters: Parameters) =>
           hasTime: hasTime(),
         });
         start.date.value = moment.invalid();
-        if (!written?.date || (written.hasTime && !parameters.showHasTime) || (written.endDate && !parameters.showEndDate)) return;
-        hasTime$.setValue(written.hasTime === true);
+        if (!written?.date || (written.hasTime && !mayHaveTime()) || (written.endDate && !parameters.showEndDate)) return;
+        const isTimed = written.hasTime === true;
+        if (parameters.showHasTime) hasTime$.setValue(isTimed);
         hasEnd$.setValue(Boolean(written.endDate));
         if (written.endDate) hasDuration$.setValue(false);
-        fill(start, written.date);
-        if (written.endDate) fill(end, written.endDate);
+        fill(start, written.date, isTimed);
+        if (written.endDate) fill(end, written.endDate, isTimed);
       }
       /** Reads and formats the input when the user has finished, such as "9" as "09:00". */
       function normalize(field: DateField) {

@@ -345,6 +345,21 @@ test('a time alone is a date only if there is one, and where the user may add a 
   expect(await type({ showEndDate: false }, '12.5. - 13.5.')).toBeUndefined();
 });
 
+test('a date that always has a time takes the time typed with its day, also for the end', async () => {
+  const type = async (name: string, text: string) => {
+    const dialog = await open({ date: null, endDate: name === 'endDate' ? moment().add(1, 'hour') : null, showHasTime: false });
+    dialog.type(name, text);
+    const { result } = await dialog.close(clickOutside);
+    return [result?.date, result?.endDate].map((date) => date?.format('DD.MM.YYYY HH:mm'));
+  };
+  expect(await type('startDate', '24.12.2037 14:30')).toEqual(['24.12.2037 14:30', undefined]);
+  expect(await type('startDate', '24.12.2037 14:30 - 16:00')).toEqual(['24.12.2037 14:30', '24.12.2037 16:00']);
+  expect((await type('endDate', '24.12.2037 16:00'))[1]).toBe('24.12.2037 16:00');
+  const dialog = await open({ showHasTime: false });
+  dialog.type('startDate', '24.12.2037 - 26.12.2037');
+  expect((await dialog.close()).result?.hasTime).toBe(true);
+});
+
 test('the cell keeps what cannot be read, with the time only if it belongs to a day', async () => {
   const onUnreadable = vi.fn();
   await (await open({ text: 'Raum 5', onUnreadable })).close(clickOutside);
