@@ -36,13 +36,16 @@ test('adds an entry from the search, and creates the missing date field in its l
   await expect(dialog.getByRole('button', { name: 'Create' })).toBeEnabled();
   await expect(page.locator('.tavrin-ui-toast')).toHaveCount(0);
   await disturb(service, []);
-  await dialog.getByLabel('Title').press('Enter');
+  await dialog.getByRole('button', { name: 'Date' }).click();
+  await expect(dates.locator('input').first()).toBeFocused();
+  await page.keyboard.type('2037-12-24');
+  // the date is still open
+  await dialog.getByRole('button', { name: 'Create' }).click();
   await expect(dialog).toHaveCount(0);
 
-  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Pacific/Auckland' });
   await expect
     .poll(async () => JSON.stringify(await ask(ada, 'POST', `lists/${list.id}/entries/filter`, {})))
-    .toContain(`_date":"${today}"`);
+    .toContain(`_date":"2037-12-24"`);
   await page.goto(list.path);
   await expect(titles(page)).toHaveText(['R&D <b>review</b>']);
 });

@@ -646,6 +646,43 @@ test('a visitor fills in HTML, a hidden label, a filtered reference and a file, 
   ]);
 });
 
+test('the form goes on and is sent with what is chosen in an open date or list of labels', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { name: 'Loans' });
+  const date = await makeField(ada, list, 'Arrives', 'Date');
+  const kind = await makeField(ada, list, 'Kind', 'Categories', {
+    predefinedCategories: [{ uuid: crypto.randomUUID(), name: 'Tools', colorHex: '#3a6ea5' }],
+  });
+  const { path } = await makeForm(ada, list, {
+    pages: [
+      { key: 'when', title: 'When', controls: [control('dateInput', 'When?', date, { required: true, showHasTime: true })] },
+      { key: 'what', title: 'What', controls: [control('categoriesInput', 'What kind?', kind, { multiple: true })] },
+    ],
+  });
+  await publish(ada, list);
+  await page.goto(urlOf(service, 'public') + path);
+  await question(page, 'When?').getByRole('button').click();
+  const typed = page.locator('[data-field="startDate"]');
+  await expect(typed).toBeFocused();
+  await typed.fill('soon');
+  await button(page, 'Next').click();
+  await expect(typed).toHaveAttribute('aria-invalid', 'true');
+  await expect(title(page)).toHaveText('When');
+  await typed.fill('2037-12-24 14:30');
+  await button(page, 'Next').click();
+  await expect(title(page)).toHaveText('What');
+  await solveCaptcha(page);
+  await question(page, 'What kind?').getByRole('button').click();
+  await topDialog(page).getByText('Tools').click();
+  await button(page, 'Submit').click();
+  await expect(page.getByRole('heading', { name: 'Thank you' })).toBeVisible();
+  const [entry] = await readEntries(ada, list);
+  expect(entry).toMatchObject({
+    [`${date.uuid}_date`]: expect.stringMatching(/^2037-12-24T/),
+    [`${kind.uuid}_categories`]: [expect.any(Number)],
+  });
+});
+
 test('Tab leads from one formatted text to the next question, and Shift+Tab to the buttons of the text', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);

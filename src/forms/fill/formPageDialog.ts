@@ -155,6 +155,7 @@ export function InternalFormPageDialog(
           });
 
         async function goOn() {
+          if (!(await $dialog.closeDropdown())) return;
           if (!isValid$.getValue()) return showErrors();
           const next = getNextPageIndex(pages, index, matchingActions$.getValue());
           if (next !== null) {

@@ -191,6 +191,8 @@ export interface DialogPage<Result = unknown> {
   readonly reasonsToClose: ReasonsToClose;
   submit(reason?: CloseReason): void;
   cancel(reason?: CloseReason): void;
+  /** To be awaited before a button of the page reads its values. `submit` does so by itself. Resolves to false if the dropdown stays open. */
+  closeDropdown(): Promise<boolean>;
   setCloseHandler(handler: CloseHandler<Result>): void;
   setHeaderVisibility(visible: boolean): void;
   setTitle(title: string): void;

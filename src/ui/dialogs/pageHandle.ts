@@ -4,7 +4,7 @@ import type { makePageStack } from './pageStack';
 
 interface Needs {
   scope: angular.IScope;
-  stack: Pick<ReturnType<typeof makePageStack>, 'submit' | 'cancel'>;
+  stack: Pick<ReturnType<typeof makePageStack>, 'submit' | 'cancel' | 'closeDropdown'>;
   masterDialog$: ReadOnlyObservableValue<DialogConfig | undefined>;
   currentDialog$: ObservableValue<DialogConfig | undefined>;
   docking: { docked$: DialogPage['docked$']; dock(): void; undock(): void };
@@ -26,6 +26,7 @@ export const makePageHandles =
     reasonsToClose,
     submit: (reason) => void stack.submit(page, reason),
     cancel: (reason) => void stack.cancel(page, reason),
+    closeDropdown: stack.closeDropdown,
     setCloseHandler(handler) {
       page.closeHandler = handler;
     },

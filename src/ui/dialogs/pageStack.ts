@@ -36,6 +36,8 @@ interface Needs {
   digest(): void;
   /** Called with the last pages when all pages are closed. The container then closes as well. */
   leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
+  /** Resolves to false if a dropdown that belongs to the pages stays open. */
+  closeDropdown(): Promise<boolean>;
 }
 
 interface CloseStep {
@@ -59,7 +61,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * page determines whether it closes. Only one page at a time is asked, and further requests are ignored in the meantime.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, first, reasons, hasRoomForMasterAndDetails, readTypedTexts, offerTexts, slideTo, digest, leave } = needs;
+  const { $q, first, reasons, hasRoomForMasterAndDetails, readTypedTexts, offerTexts, slideTo, digest, leave, closeDropdown } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));
@@ -283,12 +285,14 @@ export function makePageStack(needs: Needs) {
         await closeAbove(page, reasons.replacedDetailsDialogs);
         return;
       }
+      if (page.isForm && !(await closeDropdown())) return;
       if (page.isAction && (reason === reasons.backButtonClicked || reason === reasons.toggleButtonClicked)) return cancel(page, reason);
       await closeAbove(page, reason);
       await close({ page, isSubmit: true, reason, afterwards: () => (page.isWizard ? undefined : closeLonelyMaster(reason)) });
     },
 
     cancel,
+    closeDropdown,
     getTypedTexts: (fields = '', includesAll = false) =>
       getPages().flatMap((page) => {
         if (includesAll && !page.isForm) return readTypedTexts(page, `${fields}:focus`);

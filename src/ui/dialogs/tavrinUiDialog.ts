@@ -13,6 +13,7 @@ import { makeDocking } from './docking';
 import { makeDialogFocus } from './focus';
 import { followPages } from './followPages';
 import { makeLeaving } from './leaving';
+import { closeDropdownOf } from './openDropdown';
 import { makePageHandles } from './pageHandle';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
@@ -89,6 +90,7 @@ module('tavrin.ui').directive(
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave: (pages, reason) => void leave(pages, reason),
+          closeDropdown: () => closeDropdownOf($element[0], $injector),
         });
         const { layout$, submitInProgress$, cancelInProgress$ } = stack;
         const follow = <Value>(read: (layout: ReturnType<typeof layout$.getValue>) => Value) => computed($scope, [layout$], read);
