@@ -365,6 +365,24 @@ test.each([
   },
 );
 
+test.each([
+  ['leaves its list', 'unorderedList', '<div>one</div><div>tw!o</div>'],
+  ['gets a number', 'orderedList', '<ol><li><div>one</div><div>tw!o</div></li></ol>'],
+] as const)('HTML: an item of two lines %s as a whole, and the caret stays', async (_change, command, changed) => {
+  const html = '<ul><li>zero</li><li>one</li><li>three</li></ul>';
+  const editor = await edit('html', html);
+  const read = () => editor.host.text.replaceAll('\n', '');
+  await userEvent.keyboard('{ArrowUp}{End}{Shift>}{Enter}{/Shift}two{ArrowLeft}');
+  const before = read();
+  editor.api[command]!();
+  await userEvent.keyboard('!');
+  expect(read()).toBe(`<ul><li>zero</li></ul>${changed}<ul><li>three</li></ul>`);
+  editor.api.undo!();
+  expect(read()).toBe(before);
+  await userEvent.keyboard('?');
+  expect(read()).toBe(before.replace('two', 'tw?o'));
+});
+
 test('HTML: commands, source view and pasted content', async () => {
   const editor = await edit('html', 'word');
   const area = editor.find('.tavrin-html-editor__area');

@@ -312,6 +312,31 @@ export function makeSquireEditor(root: HTMLElement, { html, start, sanitize, toO
     keepPlaces(() => splitLine(lineBreak));
   });
 
+  /** Returns the lines of the item around the node, without the list below them. */
+  const readItem = (node: Node) => {
+    const item = (node instanceof Element ? node : node.parentElement)?.closest('li');
+    return [...(item?.children ?? [])].filter((line) => line.matches(paragraphTags));
+  };
+  // Each line of an item is a paragraph. The editor would change only those in the selection, and so tear the item apart.
+  for (const name of ['makeOrderedList', 'makeUnorderedList', 'removeList'] as const) {
+    const change = editor[name].bind(editor);
+    editor[name] = () => {
+      const { startContainer, startOffset, endContainer, endOffset } = editor.getSelection();
+      const [first, last] = [readItem(startContainer)[0], readItem(endContainer).at(-1)];
+      if (!first && !last) return change();
+      // undo also restores the caret
+      editor.saveUndoState();
+      const selection = editor.getSelection();
+      if (first) selection.setStart(first, 0);
+      if (last) selection.setEnd(last, last.childNodes.length);
+      editor.setSelection(selection);
+      change();
+      selection.setStart(startContainer, startOffset);
+      selection.setEnd(endContainer, endOffset);
+      return editor.setSelection(selection);
+    };
+  }
+
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
   editor.addEventListener('pasteImage', (event) => {
     const { clipboardData } = (event as CustomEvent<{ clipboardData: DataTransfer }>).detail;
