@@ -1,3 +1,6 @@
+/** Letters from which Unicode takes no accent, and the apostrophe that phones write in "O’Brien". */
+const plainLetters: Readonly<Record<string, string>> = { ß: 'ss', æ: 'ae', œ: 'oe', ı: 'i', ł: 'l', ø: 'o', đ: 'd', '’': "'" };
+
 /** Ignores case and accents: "mobel" finds "Möbel". Accents of other scripts than Latin, Greek and Cyrillic make different letters. */
 export function foldText(text: string): string {
   const lower = text.toLowerCase();
@@ -6,7 +9,7 @@ export function foldText(text: string): string {
   return lower
     .normalize('NFD')
     .replace(/[\u0300-\u036F]/g, '')
-    .replaceAll('ß', 'ss')
+    .replace(/[ßæœıłøđ’]/g, (letter) => plainLetters[letter])
     .normalize('NFC');
 }
 
