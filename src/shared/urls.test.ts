@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach } from './urls';
+import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach, toOpenableUrl } from './urls';
 
 test('rejects links that run scripts or contain a page', () => {
   const unsafe = ['javascript:alert(1)', 'JavaScript://x/%0aalert(1)', ' java\nscript:alert(1)', '\u0001data:text/html,x', 'vbscript:x'];
@@ -40,4 +40,24 @@ test('a server on this machine can be reached offline', () => {
     ['http://[::1]:4300', false, true],
   ];
   for (const [address, onLine, may] of cases) expect([address, mayReach(address, { onLine })]).toEqual([address, may]);
+});
+
+test.each([
+  ['https://example.com/a?b', 'https://example.com/a?b'],
+  ['example.com/@ada.lovelace', 'http://example.com/@ada.lovelace'],
+  ['example.com?from=ada@example.com', 'http://example.com?from=ada@example.com'],
+  ['example.com:8080/a', 'http://example.com:8080/a'],
+  ['archive.example/web/https://example.com', 'http://archive.example/web/https://example.com'],
+  ['see https://example.com', 'https://example.com'],
+  ['/c/abc', '/c/abc'],
+  ['slack://channel?id=1', 'slack://channel?id=1'],
+  ['mailto:ada@example.com', 'mailto:ada@example.com'],
+  ['ada@example.com', 'mailto:ada@example.com'],
+  ['tel:555100', 'tel:555100'],
+  [' java\tscript:alert(1)', undefined],
+  ['see javascript://%0aalert(1)', undefined],
+  ['data:text/html,x', undefined],
+  ['', undefined],
+])('a link field with %j opens %j', (link, url) => {
+  expect(toOpenableUrl(link)).toBe(url);
 });

@@ -44,7 +44,16 @@ export function withQueryItem(url: string, item: string): string {
 }
 
 /**
- * Completes an e-mail address that was entered as a link, which would otherwise open a web page. Without the second check, a page such as
- * "example.com/@ada.lovelace" would be taken for an e-mail address.
+ * Returns the URL that a link field opens. Text without a scheme is an e-mail address or a web page. Returns undefined if following the URL
+ * would run a script.
  */
-export const completeMailLink = (link: string): string => (isValidEmail(link) && !/[/?#]/.test(link) ? `mailto:${link}` : link);
+export function toOpenableUrl(link: string): string | undefined {
+  const text = link.trim();
+  // without the second check, "example.com/@ada.lovelace" would be taken for an e-mail address
+  if (isValidEmail(text) && !/[/?#]/.test(text)) return `mailto:${text}`;
+  // finds the URL in "see https://example.com", but not in "archive.example/https://example.com"
+  const url = text.slice(Math.max(0, text.search(/(?<!\S)[a-z][a-z\d+.-]*:\/\//i)));
+  if (!url || !isSafeLink(url)) return undefined;
+  // in "example.com:8080", the colon starts a port
+  return /^(?:\/|tel:|[a-z][a-z\d+.-]*:(?!\d))/i.test(url) ? url : `http://${url}`;
+}

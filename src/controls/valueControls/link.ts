@@ -1,7 +1,7 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { completeMailLink } from '../../shared/urls';
+import { toOpenableUrl } from '../../shared/urls';
 import { connectLineEdit } from './lineEdit';
 import { controlDirective } from './valueControl';
 
@@ -19,11 +19,9 @@ lazyModule('tavrin.controls.values').directive(
         link$,
         linkEdit$,
         linkInputElement$,
-        /** A URL without a scheme is treated as a web page. */
         linkAttributes$: computed(control, [link$], (link) => {
-          if (!link) return null;
-          const url = completeMailLink(link);
-          return TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(url) ? url : TavrinUrlService.normalizeUrl(url) });
+          const url = toOpenableUrl(link ?? '');
+          return url ? TavrinUrlService.getAttributesForLink({ url }) : null;
         }),
       });
     }),

@@ -35,7 +35,6 @@ beforeAll(async () => {
     TextDrafts: { getKeys: () => [], set() {}, remove() {} },
     TavrinUrlService: {
       getAttributesForLink: ({ url }: any) => ({ href: url, target: '_blank' }),
-      normalizeUrl: (url: string) => `https://${url}`,
     },
     ElementsTextTemplates: { Created_by: ({ listEntry }: any) => `User ${listEntry.created_by}` },
     ReminderService: {
@@ -141,7 +140,7 @@ test('numbers are shown in the format of the field', () => {
 
 test('a link is saved if it has changed, and cancelling restores the stored one', async () => {
   const link = place('kelbro-ui-link', 'Link', { link: 'x.test' });
-  expect(link.element.find('a').attr('href')).toBe('https://x.test');
+  expect(link.element.find('a').attr('href')).toBe('http://x.test');
   expect(await link.edit()).toEqual([]);
   expect(await link.edit(() => link.type('y.test'), true)).toEqual([]);
   expect(await link.edit(() => link.type('y.test'))).toEqual([{ link: 'y.test' }]);

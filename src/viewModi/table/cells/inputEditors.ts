@@ -2,7 +2,7 @@ import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
-import { completeMailLink, isSafeLink } from '../../../shared/urls';
+import { toOpenableUrl } from '../../../shared/urls';
 import { entryTextPlace } from '../../../shared/utils/entries/entryValue';
 import type { CellEditor, TableCell } from './tableCell';
 
@@ -58,15 +58,6 @@ export const kelbroUiNumbertextfieldInList = (): CellEditor => ({
   tag: 'kelbro-ui-numbertextfield-in-list',
   shownParts: ['number'],
 });
-
-/** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
-export function toOpenableUrl(link: string): string | undefined {
-  const text = completeMailLink(link.trim());
-  if (!text || !isSafeLink(text)) return undefined;
-  if (/^(https?|mailto|tel):/i.test(text)) return text;
-  // In "example.com:8080" the colon starts a port.
-  return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) ? undefined : `https://${text.replace(/^\/+/, '')}`;
-}
 
 export function kelbroUiLinkInList($injector: Injector): CellEditor {
   const openTitle = $injector.get('$translate').instant('TABLE_VIEW.OPEN_LINK');
