@@ -159,23 +159,30 @@ test('reminders appear on the desktop, although they are not in the list of noti
   await expect(bell(page)).toHaveText(/0/);
 });
 
-test('the pop-up of a comment closes when its entry is opened, even if it is not in the list of notifications', async ({
+test('the pop-up and the desktop notification of a comment close when its entry is opened, even if the list of notifications lacks it', async ({
   page,
+  context,
   service,
 }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const list = await makeList(bob);
   const entry = await makeEntry(bob, list, 'Paint');
   await shareList(bob, list, ada);
-  await ask(ada, 'PUT', 'users/me/settings', { notificationSettings: { mentions: { toast: true, notification: false } } });
+  await ask(ada, 'PUT', 'users/me/settings', {
+    notificationSettings: { mentions: { toast: true, desktopNotification: true, notification: false } },
+  });
+  await fakeDesktop(context);
   await openAs(page, ada, list.path);
   await expect(titles(page)).toHaveText('Paint');
   const { username } = await ask(ada, 'GET', 'users/me');
   await ask(bob, 'POST', `users/me/lists/${list.id}/entries/${entry.id}/activities`, { message: `@${username} which colour?` });
   await expect(toasts(page)).toContainText('which colour?');
+  const desktop = page.locator('html');
+  await expect(desktop).toHaveAttribute('data-desktop', /Bob/);
   await titles(page).click();
   await expect(details(page)).toContainText('which colour?');
   await expect(toasts(page)).toHaveCount(0);
+  await expect(desktop).toHaveAttribute('data-desktop', '');
 });
 
 test('shows at most five reminders at a time, which can be snoozed or marked as done', async ({ page, service }) => {

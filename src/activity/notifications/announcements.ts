@@ -3,7 +3,7 @@
  * device.
  */
 import { differenceBy } from 'lodash-es';
-import { inject } from '../../framework/injectables';
+import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
 import type { Notification as UserNotification } from '../../shared/records';
@@ -23,6 +23,17 @@ function onWithdrawn(service: NotificationService, withdraw: (id: number) => voi
   });
 }
 
+/** Whether the user has the entry before them, so that a toast would only cover the comment that it announces. */
+function isBeforeUser($injector: Injector, { listEntryId, listEntryShortId }: UserNotification) {
+  const { name, params } = $injector.get('TavrinUrlService').state$.getValue();
+  const isOpen = name === $injector.get('TavrinUrlService').getEntryStateName();
+  return isOpen && document.hasFocus() && [String(listEntryId), listEntryShortId].includes(String(params.entryAllId));
+}
+
+/** Needed for notifications that the settings keep out of the list of notifications, so that they are never withdrawn from it. */
+const onEntryOpened = ($injector: Injector, notification: UserNotification, close: () => void) =>
+  $injector.get('TavrinUrlService').state$.onChange(() => isBeforeUser($injector, notification) && close());
+
 runBlock(
   'tavrin.notifications',
   'notificationToasts',
@@ -31,18 +42,11 @@ runBlock(
     ($injector, AuthenticationService, NotificationService, ToastService) => {
       const toasts = new Map<number, Toast>();
 
-      /** Whether the user has the entry before them, so that a toast would only cover the comment that it announces. */
-      function isBeforeUser({ listEntryId, listEntryShortId }: UserNotification) {
-        const { name, params } = $injector.get('TavrinUrlService').state$.getValue();
-        const isOpen = name === $injector.get('TavrinUrlService').getEntryStateName();
-        return isOpen && document.hasFocus() && [String(listEntryId), listEntryShortId].includes(String(params.entryAllId));
-      }
-
       NotificationService.onNewNotification((notification) => {
         const { id } = notification;
         const trigger = getNotificationTriggerTypeId(notification);
         // reminders have their own toasts
-        if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id) || isBeforeUser(notification)) return;
+        if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id) || isBeforeUser($injector, notification)) return;
         if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.TOAST.id)) return;
         const toast = ToastService.create({
           ...NotificationService.formatNotification(notification),
@@ -63,8 +67,7 @@ runBlock(
             toasts.delete(id);
           },
         });
-        // it may not be in the list of notifications, from which it would be withdrawn
-        const unfollow = $injector.get('TavrinUrlService').state$.onChange(() => isBeforeUser(notification) && toast.dismiss());
+        const unfollow = onEntryOpened($injector, notification, () => toast.dismiss());
         toasts.set(id, toast);
       });
       onWithdrawn(NotificationService, (id) => toasts.get(id)?.dismiss());
@@ -97,7 +100,11 @@ runBlock(
           window.focus();
           NotificationService.openNotification(notification);
         };
-        shown.onclose = () => open.delete(id);
+        const unfollow = onEntryOpened($injector, notification, () => shown.close());
+        shown.onclose = () => {
+          unfollow();
+          open.delete(id);
+        };
         open.set(id, shown);
       }
 
