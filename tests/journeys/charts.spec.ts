@@ -367,7 +367,8 @@ test('a dashboard keeps the positions of its widgets, and shows each change to o
   await page.keyboard.press('Enter');
   // scrolls to the new widget for 0.2 s
   await button(page, 'Add a widget').click();
-  await page.getByLabel('Title', { exact: true }).fill('<i>Hours</i>');
+  // the dialog of the other widget may still be fading out
+  await topDialog(page).getByLabel('Title', { exact: true }).fill('<i>Hours</i>');
   await choose(page, row(page, 'Size'), 'Workload');
   await choose(page, row(page, 'Split by'), 'Tags');
   await expectAccessible(page);
