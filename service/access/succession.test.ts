@@ -222,24 +222,39 @@ describe('a list that its owner shares with others', () => {
   });
 });
 
-it('an operator who deletes an account leaves to its organization what is there, and learns who gets what', async () => {
-  const [olaf, olga, mia] = await Promise.all(['Olaf', 'Olga', 'Mia'].map((name) => signUp(service, name)));
-  await makeOperator(olaf);
-  const { organizationId } = await ask(olga, 'GET', 'users/me');
-  const own = await makeList(mia);
-  await olaf.request('PUT', `/api/internal/admin/transfer/organizations/${organizationId}/users/${mia.id}`);
-  const { id: workspaceId } = await ask(mia, 'POST', 'workspaces', { name: 'Work', organizationId });
-  const work = await makeList(mia, [], { workspaceId });
+describe('an account that an organization manages', () => {
+  async function startWork() {
+    const [olaf, olga, mia] = await Promise.all(['Olaf', 'Olga', 'Mia'].map((name) => signUp(service, name)));
+    await makeOperator(olaf);
+    const { organizationId } = await ask(olga, 'GET', 'users/me');
+    const own = await makeList(mia);
+    await olaf.request('PUT', `/api/internal/admin/transfer/organizations/${organizationId}/users/${mia.id}`);
+    const { id: workspaceId } = await ask(mia, 'POST', 'workspaces', { name: 'Work', organizationId });
+    const work = await makeList(mia, [], { workspaceId });
+    return { olaf, olga, mia, organizationId, own, work };
+  }
 
-  const planFor = (user: TestUser) => ask(olaf, 'GET', `users/${user.id}/succession`);
-  expect((await planFor(olga)).organizations).toEqual([
-    { resource: { id: organizationId, name: expect.any(String) }, heir: 'Mia', ends: false },
-  ]);
-  const fates = (await planFor(mia)).workspaces.map(({ resource, heir }: any) => [resource.id, heir]);
-  expect(Object.fromEntries(fates)).toMatchObject({ [workspaceId]: 'Olga', [own.workspaceId]: null });
-  await ask(olaf, 'DELETE', `users/${mia.id}`);
-  expect((await ask(olga, 'GET', work.path)).created_by).toBe(olga.id);
-  expect(await codeOf(olga, 'GET', own.path)).toBe('C2');
+  it('leaves to it what is there when an operator deletes the account, who learns before who gets what', async () => {
+    const { olaf, olga, mia, organizationId, own, work } = await startWork();
+    const planFor = (user: TestUser) => ask(olaf, 'GET', `users/${user.id}/succession`);
+    const ofOlga = { resource: { id: organizationId, name: expect.any(String) }, heir: 'Mia', ends: false };
+    expect((await planFor(olga)).organizations).toEqual([ofOlga]);
+    const fates = (await planFor(mia)).workspaces.map(({ resource, heir }: any) => [resource.id, heir]);
+    expect(Object.fromEntries(fates)).toMatchObject({ [work.workspaceId]: 'Olga', [own.workspaceId]: null });
+    await ask(olaf, 'DELETE', `users/${mia.id}`);
+    expect((await ask(olga, 'GET', work.path)).created_by).toBe(olga.id);
+    expect(await codeOf(olga, 'GET', own.path)).toBe('C2');
+  });
+
+  it('leaves it there, too, when an administrator deletes their own account in the settings of the organization', async () => {
+    const { olga, mia, organizationId, work } = await startWork();
+    const { accesses } = await ask(olga, 'GET', `organizations/${organizationId}/accesses`);
+    const { id } = accesses.find(({ userId }: any) => userId === mia.id);
+    await ask(olga, 'PUT', `organizations/${organizationId}/accesses/${id}`, { roleId: 'organizationAdmin' });
+    await ask(olga, 'PUT', `organizations/${organizationId}/permissions`, { allowManualProvisioning: true });
+    await ask(mia, 'DELETE', `organizations/${organizationId}/users/${mia.id}`);
+    expect((await ask(olga, 'GET', work.path)).created_by).toBe(olga.id);
+  });
 });
 
 it('activities of others name a deleted person no longer', async () => {

@@ -12,7 +12,6 @@ import {
   users,
   workspaces,
 } from '../db/tables';
-import { caller } from '../http/caller';
 import { describedFailure } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
 import { deleteLists, moveList } from '../lists/lists';
@@ -37,14 +36,15 @@ interface Bequest<Resource> {
   ends: boolean;
 }
 
-const isOwnDecision = ({ id }: StoredUser) => caller().user?.id === id;
+/** The person whose account is deleted, or those who manage it: the organization, or an operator. */
+type Decider = 'owner' | 'manager';
 
-/** Works out what becomes of what the user owns when the caller deletes the account. */
-function planSuccession(user: StoredUser) {
+/** Works out what becomes of what the user owns when the account is deleted. */
+function planSuccession(user: StoredUser, decider: Decider) {
   const { id: leaverId, organizationId } = user;
   const owned = accesses.where({ userId: leaverId });
-  // what is in an organization stays there if somebody else deletes an account that it manages
-  const keeper = isManaged(user) && !isOwnDecision(user) ? ownerOfOrganization(organizationId!) : undefined;
+  // what is in an organization stays there if an account that it manages is deleted for its owner
+  const keeper = isManaged(user) && decider === 'manager' ? ownerOfOrganization(organizationId!) : undefined;
   const isKept = (workspace?: StoredWorkspace) => keeper !== undefined && workspace?.organizationId === organizationId;
   const ofWorkspaces = workspaces
     .where({ id: withRole(owned, 'workspaceOwner').map(({ workspaceId }) => workspaceId!) })
@@ -62,13 +62,13 @@ function planSuccession(user: StoredUser) {
     );
   const ofOrganizations = organizations
     .where({ id: withRole(owned, 'organizationOwner').map((access) => access.organizationId!) })
-    .map((organization) => planForOrganization(organization, user));
+    .map((organization) => planForOrganization(organization, user, decider));
   return { organizations: ofOrganizations, workspaces: ofWorkspaces, lists: ofLists };
 }
 
 /** Names what passes on and what ends, for the question before the deletion. */
-export function describeSuccession(user: StoredUser): Succession {
-  const plan = planSuccession(user);
+export function describeSuccession(user: StoredUser, decider: Decider): Succession {
+  const plan = planSuccession(user, decider);
   const toFates = <Resource>(bequests: Bequest<Resource>[]): Fate<Resource>[] =>
     bequests.map(({ heir, ...rest }) => ({ ...rest, heir: heir?.fullname ?? null }));
   // the user has already removed what is archived, so it is named only if others keep it
@@ -82,8 +82,8 @@ export function describeSuccession(user: StoredUser): Succession {
 }
 
 /** Deletes an account, and does with its workspaces and lists what `planSuccession` says. */
-export function deleteAccount(user: StoredUser): void {
-  const plan = planSuccession(user);
+export function deleteAccount(user: StoredUser, decider: Decider): void {
+  const plan = planSuccession(user, decider);
   // guests of lists that end know the name too
   announcePerson(user);
   for (const bequest of plan.organizations) if (!bequest.ends) handOverOrganization(bequest, user);
@@ -178,10 +178,10 @@ function nextOwnerOf(organizationId: number, leaverId: number): StoredUser | und
   return candidates.flatMap((some) => peopleAmong(some, leaverId)).find(isActive);
 }
 
-/** Without an administrator, only another user's request may decide who owns an organization next. */
-function planForOrganization(organization: StoredOrganization, leaver: StoredUser): Bequest<StoredOrganization> {
+/** Without an administrator, only those who manage the account may decide who owns an organization next. */
+function planForOrganization(organization: StoredOrganization, leaver: StoredUser, decider: Decider): Bequest<StoredOrganization> {
   const next = nextOwnerOf(organization.id, leaver.id);
-  const isChosen = next && (!isOwnDecision(leaver) || may({ userId: next.id }, 'updateOrganization', 'organization', organization.id));
+  const isChosen = next && (decider === 'manager' || may({ userId: next.id }, 'updateOrganization', 'organization', organization.id));
   return { resource: organization, heir: isChosen ? next : undefined, ends: !next };
 }
 

@@ -146,9 +146,11 @@ export default [
   }),
   route('GET /api/v1/users/:userId', 'admin', { handle: ({ params }) => toInspectedUser(findLiveUser(params.userId)) }),
   route('GET /api/v1/users/:userId/succession', 'admin', {
-    handle: ({ params }) => describeSuccession(found(findLiveUser(params.userId))),
+    handle: ({ params }) => describeSuccession(found(findLiveUser(params.userId)), 'manager'),
   }),
-  route('DELETE /api/v1/users/:userId', 'admin', { handle: ({ params }) => void deleteAccount(found(findLiveUser(params.userId))) }),
+  route('DELETE /api/v1/users/:userId', 'admin', {
+    handle: ({ params }) => void deleteAccount(found(findLiveUser(params.userId)), 'manager'),
+  }),
   route('GET /api/v1/users/:userId/workspaces', 'admin', {
     handle({ params }) {
       const held = accesses.where({ userId: found(findLiveUser(params.userId)).id });

@@ -279,7 +279,7 @@ export default [
       const user = findManaged(organization, params.userId);
       const role = accesses.first({ organizationId: organization.id, userId: user.id });
       if (role?.roleId === 'organizationOwner') throw describedFailure('NOT_ELIGIBLE', 'ERRORS.NOT_FOR_OWNER');
-      deleteAccount(user);
+      deleteAccount(user, 'manager');
       recordActivity({
         type: CODES.activityTypes.DEPRECATED_ORGANIZATION_USER,
         organizationId: organization.id,

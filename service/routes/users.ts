@@ -309,13 +309,13 @@ export default [
     },
   }),
 
-  route('GET /api/v1/users/me/succession', 'user', { handle: ({ user }) => describeSuccession(user) }),
+  route('GET /api/v1/users/me/succession', 'user', { handle: ({ user }) => describeSuccession(user, 'owner') }),
   route('DELETE /api/v1/users/me', 'user', {
     body: { password: text, reason: optional(orNull(text)) },
     handle({ user, body }) {
       demandByOrganization(user, 'canUsersDeleteThemselves');
       demandPassword(user, body.password);
-      deleteAccount(user);
+      deleteAccount(user, 'owner');
     },
   }),
   route('DELETE /api/v1/users/me/providers/:providerUUID', 'user', {
