@@ -707,7 +707,9 @@ describe('forms and published lists', () => {
     const settings = { captcha: 'none', confirmationEmail: ['desk@example.com'], pages: [{ key: 'a', title: 'You', controls }] };
     const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
     const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
-    const sent = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, { [list.title]: 'Eve' });
+    // as if it had been sent long after the form was removed
+    const answered = { [list.title]: 'Eve', created_at: '2099-01-01T00:00:00.000Z' };
+    const sent = await ask(eve, 'POST', `${list.path}/forms/${form.id}/entries`, answered);
     const reachAll = async () => {
       for (const { id } of [sent, direct, asMember]) {
         const entry = `${list.path}/entries/${id}`;
@@ -738,6 +740,12 @@ describe('forms and published lists', () => {
       expect(JSON.stringify([seen, await ask(user, 'GET', `users/me/${list.path}/views/preferred`)])).not.toContain('desk@example.com');
     }
     expect((await ask(ada, 'GET', `users/me/${list.path}/views/preferred?viewType=${form.type}`)).settings).toEqual(settings);
+
+    // without the form, members fill in all fields in the other views, and correct what they have added there
+    await ask(ada, 'DELETE', `${list.path}/views/${form.id}`);
+    await reachAll();
+    const later = await ask(eve, 'POST', `${list.path}/entries`, { [list.title]: 'Later', [verdict]: 'Mine' });
+    expect(await ask(eve, 'PUT', `${list.path}/entries/${later.id}`, { [list.title]: 'Corrected' })).toMatchObject({ [verdict]: 'Mine' });
   });
 
   it('a conflict of texts shows and confirms nothing of a hidden field', async () => {

@@ -28,7 +28,7 @@ import {
 } from '../db/tables';
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
-import { findAskedFields, hasHadForm } from '../lists/publishedForms';
+import { findAskedFields, formsOf, hasHadForm } from '../lists/publishedForms';
 import { elementsReferringTo } from '../lists/references';
 
 /** The rights of one holder in a list, workspace or organization. */
@@ -210,9 +210,13 @@ function publicGrantOf(holder: Holder, list: List): Grant | null {
   return { ...grant({ ...hiding, roleId }), permissions, isPublic: true };
 }
 
-/** Who may not read entries sees only the fields for which a form asks. Without any form, they add entries in the other views. */
+/**
+ * Who may not read entries sees only the fields for which a form asks. Without any form, they add entries in the other views. Visitors learn
+ * nothing more when the form is removed.
+ */
 function withAsked(held: Grant | null, listId: number): Grant | null {
-  if (!held || held.permissions.includes('getListEntries') || !hasHadForm(listId)) return held;
+  if (!held || held.permissions.includes('getListEntries')) return held;
+  if (!(held.isPublic ? hasHadForm(listId) : formsOf(listId).length)) return held;
   return { ...held, ...hideBoth(held, { elementRestrictions: { mode: 'ALLOW_LIST', elementIds: findAskedFields(listId) } }) };
 }
 

@@ -315,9 +315,9 @@ export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId
  * Whether somebody who may add entries, but not read them, can still correct this one. What comes through a form is for those who read it.
  * Visitors would also read what others have written into the entry since.
  */
-function mayCorrect({ listId, created_by, updated_by }: StoredEntry, { isPublic }: Grant): boolean {
+function mayCorrect({ listId, created_at, created_by, updated_by }: StoredEntry, { isPublic }: Grant): boolean {
   const { user } = caller();
-  return user !== null && created_by === user.id && (!isPublic || updated_by === user.id) && !hasHadForm(listId);
+  return user !== null && created_by === user.id && (!isPublic || updated_by === user.id) && !hasHadForm(listId, created_at);
 }
 
 /** Finds an entry that the caller may refer to. */

@@ -49,7 +49,7 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
   // it may have been in a field that is hidden from the member
   const isFromHidden = file.isAttached && grant.elementRestrictions;
   // nobody takes files back out of the answers that they have sent
-  const isSender = !grant.permissions.includes('getListEntries') && hasHadForm(listId);
+  const isSender = !grant.permissions.includes('getListEntries') && hasHadForm(listId, file.created_at);
   if (!isWithheld(grant) && !isFromHidden && !isSender) return true;
   const comments = element ? [] : commentsOf(listId).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
   if (comments.length && !grant.permissions.includes('getListActivities')) return false;

@@ -3,6 +3,7 @@ import { CODES, type FormControl, type FormSettings, type List } from '../../src
 import { getPrimaryKey } from '../../src/shared/utils/filters/entryMatchers';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { demandCaptcha } from '../auth/captcha';
+import { now } from '../db/database';
 import { views } from '../db/tables';
 import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';
@@ -44,7 +45,9 @@ export const controlsOf = (list: List, form: FormSettings) => pagesOf(list, form
 export function onlyAnswers(list: List, form: FormSettings, { uuid, created_at, ...values }: GivenEntry): GivenEntry {
   const ids = new Set(controlsOf(list, form).map(({ elementId }) => elementId));
   const uuids = new Set(allElementsOf(list.id).flatMap((element) => (ids.has(element.id) ? element.uuid : [])));
-  return { ...pickBy(values, (_value, key) => uuids.has(key.split('_')[0])), uuid, created_at };
+  // with a later date, it would look as if it had been added after the form was removed
+  const isPast = created_at && created_at < now();
+  return { ...pickBy(values, (_value, key) => uuids.has(key.split('_')[0])), uuid, created_at: isPast ? created_at : undefined };
 }
 
 const isAsked = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'formOnly';

@@ -1,5 +1,5 @@
 import { cloneDeepWith } from 'lodash-es';
-import { CODES, type FormSettings, type View } from '../../src/shared/records';
+import { CODES, type FormSettings, type Stamp, type View } from '../../src/shared/records';
 import { elements, views } from '../db/tables';
 
 const isForm = ({ type }: View) => type === CODES.viewTypes.FORM;
@@ -8,8 +8,9 @@ const isForm = ({ type }: View) => type === CODES.viewTypes.FORM;
 export const formsOf = (listId: number): View[] =>
   views.where({ listId, deprecated_at: null }).filter((view) => isForm(view) && view.isPublic);
 
-/** Whether entries may have come through a form, also one that was removed since. */
-export const hasHadForm = (listId: number): boolean => views.where({ listId }).some(isForm);
+/** Whether what somebody has added since then may have come through a form, also one that was removed later. */
+export const hasHadForm = (listId: number, since: Stamp = ''): boolean =>
+  views.where({ listId }).some((view) => isForm(view) && (!view.deprecated_at || view.deprecated_at >= since));
 
 /** Returns the ids of the fields that a form fills in. One that nobody has edited asks for the title. */
 function askedIn({ listId, settings }: View): number[] {
