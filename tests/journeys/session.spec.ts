@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
+import { publish } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { clientRuns, details, field, openAs, titles } from '../fixtures/screens';
-import { logIn, signUp } from '../fixtures/service';
+import { logIn, password, signUp } from '../fixtures/service';
 
 /** Calls a method of one of the client's AngularJS services, as the screens do. */
 const ask = async <Result>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Result> => {
@@ -37,6 +38,19 @@ test('signing in and out in one tab affects every tab, and survives a reload', a
 
   await ask(page, 'AuthenticationService', 'logout');
   await expect.poll(() => ask(second, 'AuthenticationService', 'isAuthenticated')).toBe(false);
+});
+
+test('the link of a mail leads through the sign-in to the entry, although strangers see a form of the list', async ({ page, service }) => {
+  const email = `ada.${Date.now()}@example.org`;
+  const ada = await signUp(service, 'Ada', { email });
+  const list = await makeList(ada);
+  const { shortId } = await makeEntry(ada, list, 'Boiler');
+  await publish(ada, list);
+  await page.goto(`/i/${list.shortId}/${shortId}`);
+  await page.getByLabel('E-mail or user name').fill(email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+  await expect(details(page)).toContainText('Boiler');
 });
 
 test('signing out names what would be lost, and asks nothing if all is saved', async ({ page, service }) => {

@@ -1,6 +1,7 @@
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { makeEntrySubState } from './entrySubState';
 import { formViewState } from './formViewState';
 import { listResolves } from './listResolves';
@@ -162,7 +163,18 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
       url: '^/i/:listShortId/:entryAllId/:entryName?v&a&hide&dockLeft&dockRight&iframesource',
       params: { entryName: optionalName, v: dynamic, a: dynamic, hide: dynamic, dockLeft: dynamic, dockRight: dynamic },
       views: {},
-      resolve: { lazyLoad: lazyLoad('tavrin.collection.entry') },
+      resolve: {
+        lazyLoad: lazyLoad('tavrin.collection.entry'),
+        // Visitors of a published form get no links to entries. So a member has followed a link, for example in a mail, and has to sign in.
+        mayReadEntry: inject(
+          ['TavrinStore', 'TavrinUrlService', 'initialList', 'isAuthenticated'],
+          async (TavrinStore, TavrinUrlService, { id: listId, workspaceId }, isAuthenticated) => {
+            if (isAuthenticated || TavrinUrlService.isPublicSubdomain()) return;
+            const mayRead = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['getListEntries'] });
+            if (!mayRead) throw TavrinErrorCodes.UNAUTHENTICATED;
+          },
+        ),
+      },
     })
 
     // URLs without the name segment are redirected to those with one
