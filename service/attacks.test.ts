@@ -894,6 +894,17 @@ describe('forms and published lists', () => {
     expect((await ask(ada, 'PUT', entry, { [files]: [id] }))[files]).toEqual([id]);
   });
 
+  it('a picture goes to a list of its owner when its own one is deleted, and not to a reader who shows it too', async () => {
+    const list = await makeList(ada, [{ name: 'Files', elementcategory: 15 }]);
+    const { id, shortId } = await addFile(service, ada, list, await list.add('Report'));
+    await letEveIn(list, { roleId: 'readOnlyListUser' });
+    const copies = [await makeList(eve), await makeList(ada)];
+    for (const copy of copies) await copy.add(`<img src="/api/v1/${list.path}/files/${shortId}">`);
+    await ask(ada, 'DELETE', list.path);
+    await ask(ada, 'DELETE', `deprecated-${list.path}`);
+    expect([await statusOf(eve, 'DELETE', `files/${id}`), await statusOf(ada, 'GET', `files/${id}`)]).toEqual([404, 200]);
+  });
+
   it('who sees only a part of a list neither makes nor changes, moves or removes its forms', async () => {
     const list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
     const values = { type: CODES.viewTypes.FORM, name: 'Apply', settings: { pages: [] } };

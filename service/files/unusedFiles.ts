@@ -1,4 +1,4 @@
-import { isMatch, memoize, partition, pick, uniqBy } from 'lodash-es';
+import { isMatch, memoize, partition, pick, sortBy, uniqBy } from 'lodash-es';
 import { CODES, type List, type ListElement } from '../../src/shared/records';
 import { may } from '../access/rights';
 import { activities, type StoredActivity } from '../activity/activities';
@@ -77,9 +77,13 @@ export function deleteFilesAt(home: { listId: number } | { workspaceId: number }
     (place: HomeOfFile) => filesShownIn(textsAt(place)),
     ({ listId, workspaceId }) => `${listId}/${workspaceId}`,
   );
+  // the owner of the next place can delete the file, also from the texts of all others
+  const { holder } = caller();
+  const isOthers = ({ listId, workspaceId }: HomeOfFile) =>
+    !(listId ? may(holder, 'deprecateList', 'list', listId) : may(holder, 'deprecateWorkspace', 'workspace', workspaceId!));
   for (const file of files.where(home)) {
     const places = filePlaces.where({ fileId: file.id }).filter((place) => !isMatch(place, home));
-    const next = places.find((place) => shownAt(place).has(file.shortId));
+    const next = sortBy(places, isOthers).find((place) => shownAt(place).has(file.shortId));
     if (!next) {
       deleteFile(file.id);
       continue;
