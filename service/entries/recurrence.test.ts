@@ -319,6 +319,29 @@ it('creates entries in time for the default reminders, which users with their ow
   ]);
 });
 
+it('keeps nobody waiting for a series with a reminder of 100 years before, and creates only some of its entries', async () => {
+  const [many, list] = [
+    await makeList(eve, [{ name: 'Day', elementcategory: 4 }]),
+    await makeList(ada, [{ name: 'Day', elementcategory: 4 }]),
+  ];
+  const repeat = async (user: TestUser, { add, ...place }: TestList, offset: string) => {
+    const template = { listId: place.id, elementId: place.byName.Day.id, offset };
+    await ask(user, 'POST', 'users/me/reminders/templates', { reminderTemplate: template });
+    const entry = await add('Water', { [`${place.byName.Day.uuid}_date`]: day(0) });
+    return ask(user, 'POST', rulesOf({ add, ...place }, entry), daily);
+  };
+  const [{ id }] = await Promise.all(Array.from({ length: 30 }, () => repeat(eve, many, '100 years')));
+  await repeat(ada, list, '1 day');
+  await vi.waitFor(async () => expect(await datesOf(list)).toHaveLength(2), 5000);
+
+  const database = openDatabase(service.folder);
+  database.transaction(() => recurrenceRules.update(id, { nextSequence: 101 }));
+  const nextAt = () => database.transaction(() => recurrenceRules.get(id)!.nextAt);
+  await vi.waitFor(() => expect(nextAt()).toBe(`${day(2)}T00:00:00.000Z`), 5000);
+  database.close();
+  await ask(eve, 'DELETE', many.path);
+});
+
 it('rejects invalid rules, and those of other users', async () => {
   const list = await makeList(ada, [{ name: 'Day', elementcategory: 4 }]);
   const entry = await list.add('Once', { [`${list.byName.Day.uuid}_date`]: day(1) });

@@ -248,14 +248,21 @@ export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: n
 
 export type GivenRule = Omit<RecurrenceRule, 'id' | 'listId' | 'elementId' | 'created_at' | 'updated_at' | 'deprecated_at'>;
 
+/** How many entries of a recurrence can be there before their day. A reminder "100 years before" would create thousands. */
+const MAXIMAL_AHEAD = 100;
+
 /** An entry is created when its day begins, or earlier if somebody is reminded of it before. */
 function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSequence' | 'nextAt'> {
   const date = rule.type === types.auto ? dateOfSequence(rule, nextSequence) : null;
   if (!date) return { nextSequence, nextAt: null };
   const [model, element] = [modelOf(rule), elements.get(rule.elementId)];
   const alarm = model && element && firstAlarmOf(model, element.id, written(date, hasTimeFor(element, model, date)));
-  const day = date.clone().startOf('day').toISOString();
-  return { nextSequence, nextAt: alarm && alarm < day ? alarm : day };
+  const beginningOf = (one: Moment) => one.clone().startOf('day').toISOString();
+  const day = beginningOf(date);
+  if (!alarm || alarm >= day) return { nextSequence, nextAt: day };
+  const earlier = nextSequence > MAXIMAL_AHEAD && dateOfSequence(rule, nextSequence - MAXIMAL_AHEAD);
+  const earliest = earlier ? beginningOf(earlier) : alarm;
+  return { nextSequence, nextAt: alarm < earliest ? earliest : alarm };
 }
 
 /** Plans the next occurrence again, after something has changed that decides when its entry is created. */
@@ -375,9 +382,15 @@ export function makeNextOfFiled(entries: readonly StoredEntry[]): void {
 /** All other users wait meanwhile. */
 const MAXIMAL_AT_ONCE = 25;
 
-/** Creates the entries of all occurrences that are due. */
+/** Creates the entries of all occurrences that are due. Lists take turns, so that one with thousands of them does not keep others waiting. */
 export function makeDueOccurrences(): void {
-  for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
+  const due = recurrenceRules.select(
+    `"deprecated_at" IS NULL AND "nextAt" <= ?
+      ORDER BY row_number() OVER (PARTITION BY "listId" ORDER BY "nextAt", id), "nextAt", id LIMIT ?`,
+    now(),
+    MAXIMAL_AT_ONCE,
+  );
+  for (const rule of due) {
     const { nextSequence, updated_at } = rule;
     attempt(`The next date of recurrence ${rule.id}`, () => {
       const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;
