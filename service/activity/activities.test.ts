@@ -410,6 +410,13 @@ it('does not notify users of data that is withheld from them', async () => {
   }
 });
 
+it('keeps the time at which a comment was written offline, but none in the future', async () => {
+  const list = await makeList(ada);
+  const [early, late] = [-1, 1].map((days) => new Date(Date.now() + days * 86_400_000).toISOString());
+  expect((await comment(ada, list.path, 'On the train', { created_at: early })).created_at).toBe(early);
+  expect((await comment(ada, list.path, 'Fast clock', { created_at: late })).created_at < late).toBe(true);
+});
+
 it('erases the history and the comments of what is permanently deleted, also from copies that clients keep', async () => {
   const list = await makeList(ada, [{ name: 'Note', elementcategory: 1 }]);
   const note = list.byName.Note;

@@ -102,7 +102,8 @@ export function makeComment(place: Place, { message, enrichments = [], parentUUI
     ...placeOf(place),
     ...(moved ? { movedTo: moved.id } : {}),
     ...(uuid ? { uuid } : {}),
-    ...(created_at ? { created_at } : {}),
+    // the clock of the device may be fast
+    ...(created_at && created_at < now() ? { created_at } : {}),
     type: activityTypes.COMMENT,
     message,
     enrichments,
