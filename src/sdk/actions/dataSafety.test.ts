@@ -904,6 +904,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(tab.sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGES_WAIT_FOR_IP_ADDRESS' } }]);
   },
 
+  async 'a file is sent with the next connection after errors of the server'({ tab, list, fern }) {
+    const file = new File(['Roots'], 'fern.txt');
+    tab.line.faults.push(refuse, refuse);
+    const payload = { uuid: uuid(), file, elementUUID: list.byName.Files.uuid };
+    await tab.dispatch('UPLOAD_FILE_FOR_LIST_ENTRY', fern.uuid, payload, { manualErrorHandling: true, waitForServerResponse: false });
+    await tab.whenFailed();
+    await tab.setOnline(false);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    const { Fern } = await list.byTitle();
+    expect(Fern[`${list.byName.Files.uuid}_files`]).toHaveLength(1);
+  },
+
   async 'the name of a removed field is not taken for a typed text if the field cannot be restored'({ tab, byBen }) {
     const [spare] = await byBen('POST', 'elements', [{ name: 'Spare', elementcategory: 2 }]);
     await byBen('DELETE', `elements/${spare.uuid}`);

@@ -241,8 +241,6 @@ test('a comment uploads each of its files once, also after a failure and a resta
   isSecondRefused = false;
   const second = start({ store, fetch });
   await second.components.optimisticState.initialLoad;
-  const [queued] = await storedQueue();
-  await second.command('retryAction', { uuid: queued.uuid });
   await soon(() => expect(second.components.optimisticState.isQueueEmpty()).toBe(true));
   expect(uploads).toEqual(['f1', 'f2', 'f3']);
   expect(comment.enrichments.map(({ fileId }: any) => fileId)).toEqual([10, 20, 30]);

@@ -1,5 +1,5 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, omit, takeWhile } from 'lodash-es';
-import { isIpAddressRefused, isWithoutResponse, TavrinErrorCodes } from '../../../shared/errorCodes';
+import { isIpAddressRefused, TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
@@ -590,10 +590,13 @@ export function makeFlush(dependencies: Dependencies) {
       tryToFlushQueue().catch((error) => console.error('The queue could not be sent.', error));
     },
 
-    /** Retries actions that failed because there was no connection. A dialog asks about lost requests, unless the caller handles errors. */
+    /**
+     * Retries actions that failed because there was no connection. If their callers handle errors, such as uploads, also those that failed
+     * because of the server. A dialog asks about the others.
+     */
     async clearOfflineErrors() {
-      const hasFailedOffline = ({ error, manualErrorHandling }: ActionObject) =>
-        error?.code === NOT_AVAILABLE_OFFLINE.code || (manualErrorHandling && isWithoutResponse(error ?? {}));
+      const hasFailedOffline = ({ error, manualErrorHandling, status }: ActionObject) =>
+        error && (error.code === NOT_AVAILABLE_OFFLINE.code || (manualErrorHandling && status === 'inDoubt'));
       if (queue.isQueueEmpty()) return;
       await queue.modifyQueue(
         (held) => held.map((action) => (hasFailedOffline(action) ? { ...action, error: null, attemptCount: 0 } : action)),
