@@ -168,6 +168,7 @@ export const tavrinSDKConstants = {
     'ADDED_ENTRIES_ARE_WITHHELD',
     'CHANGED_ENTRIES_ARE_WITHHELD',
     'CHANGES_WAIT_FOR_IP_ADDRESS',
+    'ENTRY_OF_CHANGE_IS_GONE',
   ]),
   /** The kinds of resources. Together with identifiers, they refer to a part of the state. */
   resources: mirrored([

@@ -474,20 +474,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenSent();
     expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Tall fern' },
-      { type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' },
+      { type: 'PLACE_OF_TEXT_WAS_DELETED', displayString: 'Soft moss', text: 'Soft moss' },
       { type: 'PLACE_OF_TEXT_WAS_ARCHIVED', uuid: fern.uuid, displayString: 'Tall fern', text: 'Dig deep' },
       // an item that was ticked off or removed has no text
-      ...['Dig deep', '', '5', 'https://moss.example', 'New', 'Moss, first half', 'second half', 'Moss and ivy'].map((text) => ({
-        type: 'PLACE_OF_TEXT_WAS_DELETED',
-        text,
+      ...['Dig deep', null, '5', 'https://moss.example', 'New', 'Moss, first half', 'second half', 'Moss and ivy'].map((text) => ({
+        displayString: 'Soft moss',
+        ...(text === null ? { type: 'ENTRY_OF_CHANGE_IS_GONE' } : { type: 'PLACE_OF_TEXT_WAS_DELETED', text }),
       })),
       {
         type: 'TEXT_WAS_SAVED_WHERE_MOVED',
         displayString: 'Moved by Ada',
         moved: expect.objectContaining({ listShortId: otherList.shortId }),
       },
-      // without the title if the deletion was synchronized first
-      expect.objectContaining({ type: 'MOVE_WAS_DROPPED' }),
+      { type: 'MOVE_WAS_DROPPED', displayString: 'Ivy' },
     ]);
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
@@ -576,7 +575,7 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     });
     await tab.setOnline(true);
     await tab.whenSent();
-    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([{ type: 'MOVE_WAS_DROPPED' }, { type: 'MOVE_WAS_DROPPED' }]);
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual(Array(2).fill({ type: 'MOVE_WAS_DROPPED', displayString: 'Fern' }));
     expect(await titles()).toEqual(['Soft moss']);
   },
 

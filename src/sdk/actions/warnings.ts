@@ -15,10 +15,17 @@ export const newTextsIn = (changed: unknown, ...former: readonly unknown[]): str
 
 /**
  * Warns if the entry no longer exists, so that the change can never be saved. Asking the user would only delay later changes, but the text
- * can still be copied. A change without a text, such as an item that was ticked off, has nothing to offer.
+ * can still be copied.
  */
 export const warnOfDeletedPlace = (error: unknown, text: string): WorkerError | null =>
   errorOf(error)?.code === NOT_FOUND.code ? { type: 'PLACE_OF_TEXT_WAS_DELETED', text } : null;
+
+/**
+ * The same for changes that may have no text, such as an item that was ticked off. The entry may still exist for others, who do not learn that
+ * it is done.
+ */
+export const warnOfLostChange = (error: unknown, text: string): WorkerError | null =>
+  !text && errorOf(error)?.code === NOT_FOUND.code ? { type: 'ENTRY_OF_CHANGE_IS_GONE' } : warnOfDeletedPlace(error, text);
 
 /**
  * The server accepts a change of a view, filter, list or workspace that somebody else has removed, so the user would not notice that the new

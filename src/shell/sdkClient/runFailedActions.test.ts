@@ -88,6 +88,7 @@ function start(surroundings: Surroundings = {}) {
         getItem: (key: string) => stored.get(key) ?? null,
         setItem: (key: string, value: string) => stored.set(key, value),
       },
+      TavrinFileService: { downloadBlob: command('downloadBlob') },
       tavrinLazyLoad: { makeDialog: () => async (parameters: object) => makeDialog(parameters) },
       TavrinStore: {
         isOnline: () => isOnline,
@@ -174,6 +175,32 @@ test('a text in the archive is not called unsaved, and is not offered while its 
   report({ type: 'PLACE_OF_TEXT_WAS_DELETED', text: 'Soft moss' });
   await vi.waitFor(() => expect(readLostTexts()).toEqual(['Old oak', 'Soft moss']));
   expect(toasts[0].title).toBe('LOST_TEXTS');
+});
+
+test('entries that are gone with the changes made to them are named in one message', async () => {
+  const { report, toasts } = start();
+  for (const displayString of ['Fern', undefined, 'Oak', 'Fern']) report({ type: 'ENTRY_OF_CHANGE_IS_GONE', displayString });
+  await vi.waitFor(() => expect(toasts).toMatchObject([{ message: 'Fern\nOak' }]));
+});
+
+test('files whose entry is gone can be downloaded, until the user discards them', async () => {
+  const { setQueue, failed, toasts, calls } = start();
+  const upload = (name: string, code?: string) =>
+    failed(name, {
+      action: 'UPLOAD_FILE_FOR_LIST_ENTRY',
+      error: { code },
+      payload: { file: new File([], name) },
+      manualErrorHandling: true,
+    });
+  setQueue([upload('a.jpg', NOT_FOUND.code), upload('b.jpg', UNKNOWN_ERROR.code)]);
+  await vi.waitFor(() => expect(toasts).toMatchObject([{ rows: [{ text: 'a.jpg' }] }]));
+  const [download, discard] = toasts[0].rows[0].buttons;
+  await download.onClick();
+  expect([calls.at(-1), toasts.length]).toEqual([['downloadBlob', { blob: expect.any(File), filename: 'a.jpg' }], 1]);
+  await discard.onClick();
+  expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a.jpg' }]);
+  setQueue([]);
+  await vi.waitFor(() => expect(toasts).toEqual([]));
 });
 
 test('waits for the texts of the language', async () => {

@@ -1,3 +1,4 @@
+import { union } from 'lodash-es';
 import { offerLostTexts } from '../../binding/texts/lostTexts';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
@@ -20,6 +21,7 @@ const {
   ADDED_ENTRIES_ARE_WITHHELD,
   CHANGED_ENTRIES_ARE_WITHHELD,
   CHANGES_WAIT_FOR_IP_ADDRESS,
+  ENTRY_OF_CHANGE_IS_GONE,
 } = tavrinSDKConstants.workerErrors;
 
 /** Handles errors of the data SDK itself. */
@@ -89,6 +91,14 @@ runBlock(
           [ADDED_ENTRIES_ARE_WITHHELD]: () => warnOf('ADDED_ENTRIES_ARE_WITHHELD'),
           [CHANGED_ENTRIES_ARE_WITHHELD]: () => warnOf('CHANGED_ENTRIES_ARE_WITHHELD'),
           [CHANGES_WAIT_FOR_IP_ADDRESS]: () => ({ ...warnOf('CHANGES_WAIT_FOR_IP_ADDRESS'), uniqueKey: CHANGES_WAIT_FOR_IP_ADDRESS }),
+          // one message for all changes of a day without a connection
+          [ENTRY_OF_CHANGE_IS_GONE]() {
+            const shown = ToastService.toasts$.getValue().find(({ uniqueKey }) => uniqueKey === ENTRY_OF_CHANGE_IS_GONE);
+            const names = union(shown?.message?.split('\n'), displayString ? [displayString] : []);
+            shown?.dismiss();
+            const { message: title, ...options } = warnOf('ENTRY_OF_CHANGE_IS_GONE');
+            return { ...options, title, message: names.join('\n'), uniqueKey: ENTRY_OF_CHANGE_IS_GONE };
+          },
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

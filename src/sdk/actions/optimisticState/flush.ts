@@ -3,6 +3,7 @@ import { isIpAddressRefused, TavrinErrorCodes } from '../../../shared/errorCodes
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { errorOf } from '../../../shared/utils/errorOf';
+import { shorten } from '../../../shared/utils/text';
 import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
 import { seesAllEntries } from '../../seesAllEntries';
@@ -477,6 +478,20 @@ export function makeFlush(dependencies: Dependencies) {
     await fail(action, reported);
   }
 
+  /** The titles of entries with queued changes. A synchronization may remove an entry before its changes are refused. */
+  const titles = new Map<Uuid | undefined, string | undefined>();
+  const entryOf = ({ identifiers }: ActionObject) => identifiers.listEntryUuid ?? identifiers.uuid;
+
+  function noteTitles() {
+    if (queue.isQueueEmpty()) titles.clear();
+    for (const action of queue.getQueue()) {
+      const [{ listId }, uuid] = [action.identifiers, entryOf(action)];
+      const entry =
+        listId && uuid && !titles.has(uuid) ? resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), { listId, uuid }) : null;
+      if (entry) titles.set(uuid, shorten(entry.displayString, 100));
+    }
+  }
+
   /** If the whole list is gone, its page offers the texts itself, and the user may get it back. */
   const hasList = ({ listId }: Identifiers): Promise<boolean> =>
     tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: listId })).then(
@@ -514,7 +529,9 @@ export function makeFlush(dependencies: Dependencies) {
     if (wasCleared()) return;
     if (canWarn) {
       await discard(action, error);
-      for (const [index, warning] of warnings.entries()) warnOf(members[index], warning);
+      for (const [index, warning] of warnings.entries()) {
+        warnOf(members[index], { ...warning, displayString: warning.displayString ?? titles.get(entryOf(members[index])) });
+      }
     } else if (action.failSilently && !action.transactionId) await discard(action, error);
     else await note(action.uuid, { error: serializeError(error) });
   }
@@ -565,6 +582,7 @@ export function makeFlush(dependencies: Dependencies) {
 
   async function tryToFlushQueue(): Promise<void> {
     closed.clear();
+    noteTitles();
     if (queue.isQueueEmpty()) isUserTold = false;
     for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
       if (await completeNewEntries(members[0])) continue;

@@ -13,7 +13,7 @@ import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
 import { findRecord } from '../responses';
-import { newTextsIn, warnOfArchivedPlace, warnOfDeletedPlace, warnOfMissingField } from '../warnings';
+import { newTextsIn, warnOfArchivedPlace, warnOfLostChange, warnOfMissingField } from '../warnings';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
@@ -267,7 +267,7 @@ export default (tools: FamilyTools) => {
         const text = textsIn(payload).join('\n');
         return warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, entry, text) ?? warnOfMissingField(entry, payload);
       },
-      getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfDeletedPlace(error, textsIn(payload).join('\n')),
+      getWarningOfRefusal: (_data, _identifiers, payload, error) => warnOfLostChange(error, textsIn(payload).join('\n')),
       getErrorMessage: valueMessage,
     }),
 
@@ -291,7 +291,7 @@ export default (tools: FamilyTools) => {
       getWarning: (data, identifiers, checklists, response, formerValues) =>
         warnOfArchivedPlace(CURRENT_USER.get(data, {})?.id, findRecord(response, identifiers), newTextsIn(checklists, formerValues)),
       getWarningOfRefusal: (_data, _identifiers, checklists, error, formerValues) =>
-        warnOfDeletedPlace(error, newTextsIn(checklists, formerValues)),
+        warnOfLostChange(error, newTextsIn(checklists, formerValues)),
       getErrorMessage: checklistMessage,
     }),
 

@@ -7,6 +7,7 @@ import { errorOf } from '../../../shared/utils/errorOf';
 import type { DialogHandle } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
+import { followLostFiles } from './lostFiles';
 
 /** The name of the record that could not be changed. */
 const findName = ({ translateValues }: Partial<ActionErrorDetails>): string => {
@@ -29,6 +30,7 @@ runBlock(
       queue.find((action) => action.error && (!action.manualErrorHandling || isLostComment(action)));
     const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
+    followLostFiles($injector);
 
     let dialog: DialogHandle | undefined;
     /** Counts errors instead of actions, because an action that was retried in another tab may have failed again. */
