@@ -164,8 +164,15 @@ const makeController = (parameters: Parameters) =>
 
       /** Whether a date was typed or picked. The dialog of an empty date shows the present day, which is no value by itself. */
       let isAnswered = false;
+      /** The fields whose text is only a suggestion. */
+      const suggested = new Set([start.date, start.time, end.date, end.time]);
+      for (const [{ date, time }, given] of [[start, givenStart] as const, [end, givenEnd] as const]) {
+        if (given) suggested.delete(date);
+        if (given && hasTime()) suggested.delete(time);
+      }
       function onTyped(field: DateField) {
         isAnswered = true;
+        suggested.delete(field);
         readText(field);
         onChanged(field);
       }
@@ -216,6 +223,7 @@ const makeController = (parameters: Parameters) =>
       /** A day that is picked keeps the time or end that was typed before. */
       function pick(field: DateField) {
         isAnswered = true;
+        suggested.delete(field);
         const picked = field.value;
         if (field === start.date && invalidFields$.getValue().includes(field)) readWhole();
         field.value = picked;
@@ -375,9 +383,9 @@ const makeController = (parameters: Parameters) =>
           (document.activeElement as HTMLElement).blur();
           activate(field);
         },
-        /** Selects the present day that an empty date shows, so that typing replaces it. */
-        onTapped({ target }: { target: HTMLInputElement }) {
-          if (isOnMobile && !givenStart && !isAnswered && target === document.activeElement) target.select();
+        /** Selects a suggestion, such as the present day in an empty date, so that typing replaces it. */
+        onTapped({ target }: { target: HTMLInputElement }, field: DateField) {
+          if (isOnMobile && suggested.has(field) && target === document.activeElement) target.select();
         },
         onTyped,
         normalize,

@@ -415,11 +415,12 @@ test('on a phone, the end is picked without opening the keyboard, which would co
   expect([result?.date, result?.endDate].map((date) => date?.format('YYYY-MM-DD'))).toEqual(['2024-05-13', '2024-05-23']);
 });
 
-test('on a phone, what is typed replaces the present day that an empty date shows, while a given date can be corrected', async () => {
+test('on a phone, what is typed replaces a suggested day or time, while a given one can be corrected', async () => {
   setUp({ tavrinIsOnMobile: true });
-  const selectByTap = async (date: Moment | null) => {
-    const dialog = await open({ date });
-    const field = dialog.field('startDate');
+  const selectByTap = async (name: string, date: Moment | null, hasTime = true) => {
+    const dialog = await open({ date, hasTime });
+    if (!hasTime) dialog.click(withTime);
+    const field = dialog.field(name);
     field.focus();
     field.setSelectionRange(3, 3);
     field.click();
@@ -427,7 +428,14 @@ test('on a phone, what is typed replaces the present day that an empty date show
     await dialog.close(reasonsToCloseDialog.cancelButtonClicked);
     return selected;
   };
-  expect([await selectByTap(null), await selectByTap(day)]).toEqual([moment().format(userSettings.dateFormat), '']);
+  expect([await selectByTap('startDate', null), await selectByTap('startDate', day)]).toEqual([
+    moment().format(userSettings.dateFormat),
+    '',
+  ]);
+  expect([await selectByTap('startTime', day, false), await selectByTap('startTime', day)]).toEqual([
+    expect.stringMatching(/^\d\d:00$/),
+    '',
+  ]);
 });
 
 test('on a phone, a typed range is read when another field is pressed, so that a time picked there counts', async () => {
