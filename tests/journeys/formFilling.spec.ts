@@ -125,7 +125,15 @@ test.describe('on a phone', () => {
 
     const canvas = sheet(page).locator('canvas').last();
     await expect(sheet(page).locator('canvas')).toHaveCount(2);
-    await canvas.dragTo(canvas, { sourcePosition: { x: 30, y: 40 }, targetPosition: { x: 120, y: 90 }, steps: 5 });
+    // people turn their phone to sign, and back afterwards
+    await page.setViewportSize({ width: phone.viewport.height, height: phone.viewport.width });
+    await expect.poll(async () => (await canvas.boundingBox())?.width).toBeGreaterThan(500);
+    await canvas.dragTo(canvas, { sourcePosition: { x: 30, y: 40 }, targetPosition: { x: 490, y: 90 }, steps: 5 });
+    await page.setViewportSize(phone.viewport);
+    await button(page, 'Back').tap();
+    await button(page, 'Next').tap();
+    await expect.poll(() => canvas.evaluate((element) => Number.parseFloat(element.style.width))).toBeGreaterThan(490);
+    expect((await canvas.boundingBox())?.width).toBeLessThan(phone.viewport.width);
     await sheet(page).getByRole('switch').tap();
     await input(page, 'Your answer').fill('wrong');
     await button(page, 'Submit').tap();

@@ -215,7 +215,11 @@ lazyModule('tavrin.dialogs').factory(
           await setBackground().catch(() => {});
           if (isDestroyed) return;
           made.startHistory();
-          if (state) await made.restore(state);
+          if (state) {
+            await made.restore(state);
+            // it may have been drawn on a wider canvas, while the phone was turned
+            canvasWidth$.setValue(Math.max(canvasWidth$.getValue()!, ...canvas.getObjects().map((object) => object.getCoords()[1].x)));
+          }
           if (isDestroyed) return;
           initialSizeIsSet$.setValue(true);
         }

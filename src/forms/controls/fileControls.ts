@@ -114,6 +114,11 @@ lazyModule('tavrin.forms')
         hasFiles$: drawingLogic.isDrawn$,
         getUploads: async () => [{ ...(await drawingLogic.buildResult()), label: $injector.get('$translate').instant('FILES.DRAWING') }],
       });
-      expose(scope, { drawingLogic, errorMessage$: computed(scope, [drawingLogic.isDrawn$], demand) });
+      const { canvasWidth$, isDrawn$ } = drawingLogic;
+      const width$ = ObservableValue(0);
+      // People turn their phone to sign, and back afterwards. The canvas then keeps its width, and is shown smaller.
+      const followWidth = (width: number) => canvasWidth$.setValue(Math.max(width, (isDrawn$.getValue() && canvasWidth$.getValue()) || 0));
+      onScopeEnd(scope, width$.onChange(followWidth));
+      expose(scope, { drawingLogic, width$, errorMessage$: computed(scope, [isDrawn$], demand) });
     }),
   });
