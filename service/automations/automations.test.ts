@@ -349,12 +349,14 @@ it('returns an entry that it has archived if the change before is undone, but no
   await automate(steps.buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [list.byName.Title.uuid] }), archive);
   await automate(onCreated(inbox), archive);
   const [changed, added] = [uuid(), uuid()];
-  await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Done' }, asStep(changed));
+  // may change entries, but not archive or restore them
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'listContributor' });
+  await ask(ben, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Done' }, asStep(changed));
   const mail = await ask(ada, 'POST', `${inbox.path}/entries`, { [inbox.title]: 'Mail' }, asStep(added));
   await settle();
   expect([Object.keys(await list.byTitle()), await inbox.byTitle()]).toEqual([['Hook', 'Wall'], {}]);
 
-  await ask(ada, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Lamp' }, asStep(uuid(), changed));
+  await ask(ben, 'PUT', `${list.path}/entries/${id}`, { [list.title]: 'Lamp' }, asStep(uuid(), changed));
   await ask(ada, 'DELETE', `${inbox.path}/entries/${mail.id}`, {}, asStep(uuid(), added));
   // the undo does not archive it again
   await settle();

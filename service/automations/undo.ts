@@ -38,8 +38,9 @@ undoStarted.listen((undone) => {
     archivals.remove(id);
     const archived = getEntry(entry.id);
     const list = lists.get(archived?.listId);
-    if (!list || archived?.deprecated_at !== created_at || !may(caller().holder, 'deprecateListEntries', 'list', list.id)) continue;
+    // it is part of undoing their own change, so people who may not restore entries can do it, too
+    if (!list || archived?.deprecated_at !== created_at || !may(caller().holder, 'updateListEntries', 'list', list.id)) continue;
     archivedBy().set(entry.id, causes);
-    returnArchived(list, demand('deprecateListEntries', 'list', list.id), [entry]);
+    returnArchived(list, demand('updateListEntries', 'list', list.id), [entry]);
   }
 });
