@@ -93,6 +93,9 @@ lazyModule('tavrin.dialogs').component('elementRestrictionControl', {
             options: elements$.getValue(),
             key: 'id',
             displayKey: 'name',
+            // a field that was converted has the same name as the one that has replaced it
+            groupBy: ({ deprecated_at }) => (deprecated_at ? 'removed' : null),
+            getTitleForGroup: (key) => (key === 'removed' ? $translate.instant('LIST_SETTINGS_DIALOG.TABS.DEPRECATED_ELEMENTS') : null),
             initialOptions: selected$.getValue(),
             allowEmptySelection: true,
             getIconClassNamesForOption: CollectionService.getIconClassNamesForListElement,

@@ -122,7 +122,6 @@ export function showOptions<Option>({
         })),
       }));
     }),
-    hasGroupTitles: Boolean(params.getTitleForGroup),
     hasIcons: Boolean(params.getIconClassNamesForOption),
     offersCreation: Boolean(params.createOption),
     createText: reader.createText,
