@@ -351,3 +351,22 @@ test('entries and fields that were permanently deleted before leave nothing to r
   expect(activities.flatMap(({ message }: any) => message ?? [])).toEqual(['Tall']);
   expect(activities).toContainEqual(expect.objectContaining({ type: CODES.activityTypes.DELETED_ENTRIES, bulk_rowcount: 1 }));
 });
+
+test('a server starts although somebody has stored a form that it cannot read', async () => {
+  const { people, restart } = await startWithFormer('Ada', 'Ben');
+  const [ada, ben] = people;
+  const [list, own] = [await makeList(ada, [{ name: 'Files', elementcategory: 15 }]), await makeList(ben)];
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'writeOnlyListUser' });
+  const files = [{ fileUrl: 'https://example.com/a.png', fileName: 'a.png', provider: 'link' }];
+  const [{ shortId }] = await ask(ada, 'POST', `${list.path}/elements/${list.byName.Files.uuid}/fileLinks`, { files });
+  // whether his text shows the picture depends on what the forms let him see
+  await own.add(`<img src="/api/v1/files/${shortId}">`);
+  const makeForm = () => ask(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.FORM });
+  const [one, other] = [await makeForm(), await makeForm()];
+  await restart((database) => {
+    setIn(database, 'views', one.id, '$.settings.pages', 'x');
+    setIn(database, 'views', other.id, '$.settings.pages', { a: {} });
+  });
+  const seen = await ask(ben, 'GET', `users/me/${list.path}/views`);
+  expect(seen.slice(-2).map(({ settings }: any) => settings.pages)).toEqual([[], [{}]]);
+});

@@ -12,8 +12,8 @@ import { letRecurrencesWait } from './10-recurrences';
 import { makeMissingInboxes } from './11-inboxes';
 import { markExceptions } from './12-exceptions';
 import { forgetDeletedMirrors } from './13-deletedMirrors';
-import { showCopiedPictures } from './14-shownFiles';
-import { dropOddValues } from './15-oddValues';
+import { dropOddValues } from './14-oddValues';
+import { showCopiedPictures } from './15-shownFiles';
 import { eraseDeletedHistory } from './16-deletedHistory';
 
 /** Each runs once, in this order, and in a transaction of its own. A database stores how many it has taken. */
@@ -31,7 +31,7 @@ export const steps: readonly Step[] = [
   makeMissingInboxes,
   markExceptions,
   forgetDeletedMirrors,
-  showCopiedPictures,
   dropOddValues,
+  showCopiedPictures,
   eraseDeletedHistory,
 ];

@@ -14,7 +14,10 @@ const expected: Record<string, Record<string, string>> = {
   elements: { 'elementData.formula': 'text', 'elementData.format.name': 'text', 'elementData.currencyFormat.symbol': 'text' },
 };
 
-/** Any value was stored in the settings of users, lists, fields and forms. Those of other types made the requests of others fail. */
+/**
+ * Any value was stored in the settings of users, lists, fields and forms. Those of other types made the requests of others fail, and would also
+ * stop the later steps, which work out what somebody may see.
+ */
 export const dropOddValues: Step = (database) => {
   for (const [table, types] of Object.entries(expected)) {
     const drop = database.prepare(
@@ -23,8 +26,9 @@ export const dropOddValues: Step = (database) => {
     for (const [path, type] of Object.entries(types)) drop.run(`$.${path}`, type);
   }
   const pages = `json_each(data, '$.settings.pages')`;
+  const type = `json_type(data, '$.settings.pages')`;
   database.exec(
     `UPDATE views SET data = json_set(data, '$.settings.pages', (SELECT json_group_array(json(value)) FROM ${pages} WHERE type = 'object'))
-      WHERE json_type(data, '$.settings.pages') != 'null' AND EXISTS (SELECT 1 FROM ${pages} WHERE type != 'object')`,
+      WHERE ${type} = 'object' OR ${type} != 'null' AND EXISTS (SELECT 1 FROM ${pages} WHERE type != 'object')`,
   );
 };
