@@ -1,5 +1,6 @@
 import { isReleaseOfGesture } from '../../binding/directives/press';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { focusWithoutScrolling, getFocused, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
 import type { CardScope } from './cardScope';
@@ -22,7 +23,9 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
   function open(card: CardScope, listEntry: ListEntry) {
     const { shortId, uuid } = listEntry;
     if (!notifyHost(card, { openAsModal: false, listEntry })) return;
-    // select the entry right away instead of after opening: the next key press is meant for it
+    // Select the entry right away instead of after opening: the next key press is meant for it. A press on a card, which may be the beginning
+    // of a drag, has left the focus in the text that was being edited.
+    if (isTextField(getFocused())) focusWithoutScrolling(card.element[0]);
     $injector.get('CollectionServiceSelectedEntries').replaceSelection({
       listId: card.list$.getValue().id,
       selectedUuids: [uuid],

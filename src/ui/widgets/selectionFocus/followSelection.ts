@@ -175,19 +175,8 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     alignFocus();
   }
 
-  /**
-   * The click has selected its item by now. The next key may come before any timer, and is for that item. The press has left the focus in the
-   * text that was being edited, because it could have been the beginning of a drag.
-   */
-  function onClick({ target }: Event) {
-    if (!isPointerDown) return;
-    endPress();
-    const item = (target as Element).closest(itemSelector);
-    const focused = getFocused();
-    if (item !== tabStop || !isTextField(focused) || item.contains(focused)) return;
-    holdsFocus = true;
-    focusTabStop();
-  }
+  // The click has selected its item by now. A key that is pressed right after it would come before the timer below.
+  const onClick = () => isPointerDown && endPress();
   // for a press that ends without a click
   const onPointerUp = () => setTimeout(endPress);
 
