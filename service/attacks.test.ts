@@ -1220,6 +1220,17 @@ describe('a single request', () => {
     expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(1009);
     expect(await new Promise((resolve) => get(`${service.url}/alive`, ({ statusCode }) => resolve(statusCode)))).toBe(204);
   });
+
+  it('closes a socket whose client does not read its messages', async () => {
+    const list = await makeList(eve);
+    const { socket } = await connect(service, eve.token, [`tavrin_room_user_${eve.id}`]);
+    const closed = new Promise((resolve) => socket.on('close', resolve));
+    socket.pause();
+    // the system itself holds some megabytes
+    for (const text of 'abcdefgh') await ask(eve, 'PUT', list.path, { settings: { text: text.repeat(2_000_000) } });
+    socket.resume();
+    expect(await closed).toBe(1006);
+  });
 });
 
 it.each([

@@ -262,7 +262,7 @@ function next(rule: StoredRule, nextSequence: number): Pick<StoredRule, 'nextSeq
   if (!alarm || alarm >= day) return { nextSequence, nextAt: day };
   const earlier = nextSequence > MAXIMAL_AHEAD && dateOfSequence(rule, nextSequence - MAXIMAL_AHEAD);
   const earliest = earlier ? beginningOf(earlier) : alarm;
-  return { nextSequence, nextAt: alarm < earliest ? earliest : alarm };
+  return { nextSequence, nextAt: [alarm, earliest].sort()[1] };
 }
 
 /** Plans the next occurrence again, after something has changed that decides when its entry is created. */

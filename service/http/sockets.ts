@@ -28,6 +28,8 @@ const HEARTBEAT_INTERVAL = 30_000;
 const MAXIMAL_MESSAGE = 256 * 1024;
 const MAXIMAL_ROOMS_A_MESSAGE = 2000;
 const MESSAGE_TOO_BIG = 1009;
+/** What may wait for a client that does not read its messages. It would fill the server's memory. */
+const MAXIMAL_UNREAD = 1024 * 1024;
 
 const userRoom = /^tavrin_room_(user|userlistentries|useractivities)_(\d{1,15})$/;
 const resourceRoom = /^tavrin_room_(list|workspace)_(\d{1,15})(?:_(listentries|activities))?$/;
@@ -80,8 +82,12 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   let areRefused = false;
   let sessionsSeen = 0;
 
-  const send = ({ socket }: Connection, message: PushMessage, holder?: Holder) =>
-    socket.readyState === socket.OPEN && socket.send(holder ? stringifyFor(holder, message) : JSON.stringify(message));
+  function send({ socket }: Connection, message: PushMessage, holder?: Holder) {
+    if (socket.readyState !== socket.OPEN) return;
+    // its client reconnects, and loads what it has missed
+    if (socket.bufferedAmount > MAXIMAL_UNREAD) socket.terminate();
+    else socket.send(holder ? stringifyFor(holder, message) : JSON.stringify(message));
+  }
 
   const heartbeat = setInterval(() => {
     for (const connection of connections) send(connection, { messagetype: 'heartbeat' });
