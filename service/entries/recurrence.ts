@@ -379,8 +379,9 @@ export function makeNextOfFiled(entries: readonly StoredEntry[]): void {
   }
 }
 
-/** All other users wait meanwhile. */
+/** All other users wait during a turn. The other occurrences are created a second later. */
 const MAXIMAL_AT_ONCE = 25;
+const MILLISECONDS_PER_TURN = 200;
 
 /** Creates the entries of all occurrences that are due. Lists take turns, so that one with thousands of them does not keep others waiting. */
 export function makeDueOccurrences(): void {
@@ -390,7 +391,9 @@ export function makeDueOccurrences(): void {
     now(),
     MAXIMAL_AT_ONCE,
   );
+  const deadline = performance.now() + MILLISECONDS_PER_TURN;
   for (const rule of due) {
+    if (performance.now() > deadline) return;
     const { nextSequence, updated_at } = rule;
     attempt(`The next date of recurrence ${rule.id}`, () => {
       const isActive = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null;

@@ -245,7 +245,9 @@ test('numbered dates are the same as those between two dates', () => {
     { until: '2024-10-31' },
     { byDay: [{ weekday: 'MO' }] },
     { byMonthDay: [1] },
+    { interval: 2, byDay: [{ weekday: 'MO', nth: 1 }, { weekday: 'TU' }] },
     { frequency: 'weekly' },
+    { frequency: 'weekly', interval: 2, byMonthDay: [5, 28, 31] },
     // begins on a Saturday, in the middle of the first week
     { frequency: 'weekly', interval: 2, byDay: [{ weekday: 'SU' }, { weekday: 'MO' }, { weekday: 'SU' }] },
   ]) {
@@ -254,11 +256,15 @@ test('numbered dates are the same as those between two dates', () => {
     // the last one is not before the end
     const end = '2024-11-24T23:30:00.000Z';
     const expected = calculator.between(from, end).map((date) => date.toISOString());
+    // the library takes a second for a rule that has begun in 1900
+    const slow = vi.spyOn(RRule.prototype, 'between');
     const numbered = (limit: number) => {
       const { count, dateOf } = calculator.numbered(end, { limit });
       return Array.from({ length: count }, (_, index) => dateOf(index + 1)!.toISOString());
     };
     expect([rule, numbered(100), numbered(2)]).toEqual([rule, expected, expected.slice(0, 2)]);
+    expect(slow).not.toHaveBeenCalled();
+    slow.mockRestore();
   }
   expect(
     createRRule({ rule: { dateTimeStart: from, frequency: 'daily' }, recurrenceRuleType: RRule }).numbered('2020', { limit: 9 }).count,

@@ -40,20 +40,23 @@ const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 const placeInWeek = (weekday: number) => (weekday + 6) % 7;
 
 /**
- * Returns up to `limit` dates after `start` and before `end` for "every few days" and "every few weeks, on these days". Null for other rules. The
- * library takes 30 ms for every day of ten years, and the server numbers the dates of hundreds of rules at once.
+ * Returns up to `limit` dates after `start` and before `end` of a daily or weekly rule. Null for other rules. The library takes 30 ms for every day
+ * of ten years, and the server numbers the dates of hundreds of rules at once.
  */
 function countDays({ frequency, interval = 1, byDay, byMonthDay }: StoredRule, start: Date, end: Date, limit: number): Date[] | null {
   const isWeekly = frequency === 'weekly';
-  if (byMonthDay?.length || !(isWeekly || (frequency === 'daily' && !byDay?.length))) return null;
+  if (!isWeekly && frequency !== 'daily') return null;
   const first = placeInWeek(start.getUTCDay());
-  const places = byDay?.length ? sortedUniq(sortBy(byDay.map(({ weekday }) => placeInWeek(weekdays.indexOf(weekday))))) : [first];
+  const anyDay = isWeekly && !byMonthDay?.length ? [first] : range(7);
+  const wanted = byDay?.length ? sortedUniq(sortBy(byDay.map(({ weekday }) => placeInWeek(weekdays.indexOf(weekday))))) : anyDay;
+  const isMeant = (date: Date) =>
+    (isWeekly || wanted.includes(placeInWeek(date.getUTCDay()))) && (!byMonthDay?.length || byMonthDay.includes(date.getUTCDate()));
   const dates: Date[] = [];
   for (let day = 0; ; day += isWeekly ? 7 * interval : interval) {
-    for (const place of places) {
+    for (const place of isWeekly ? wanted : [first]) {
       const date = new Date(start.getTime() + (day + place - first) * 86_400_000);
-      if (date >= end || dates.length >= limit) return dates;
-      if (date > start) dates.push(date);
+      if (!(date < end) || dates.length >= limit) return dates;
+      if (date > start && isMeant(date)) dates.push(date);
     }
   }
 }
