@@ -267,3 +267,15 @@ it('runs a transaction as a whole, and returns all changed records', async () =>
   expect(await codeOf('POST', 'actions', { actions: [other, make] })).toBe('C14');
   expect(await list.all()).toHaveLength(1);
 });
+
+it('keeps what is in a field that was archived before a change of its text arrives', async () => {
+  const list = await makeList([{ name: 'Notes', elementcategory: 1 }]);
+  const { uuid: field } = list.byName.Notes;
+  const key = `${field}_text`;
+  const { uuid: entry } = await list.add('Oak', { [key]: 'Tall\nGreen' });
+  await ask('DELETE', `${list.path}/elements/${field}`);
+  const former = { 'tavrin-former-values': encodeURIComponent(JSON.stringify({ [key]: 'Tall\nGreen' })) };
+  await ask('PUT', `${list.path}/entries/${entry}?include=entries`, { [key]: 'Tall\nGreen\nOld' }, former);
+  await ask('PUT', `${list.path}/elements/${field}/restore`);
+  expect((await ask('GET', `${list.path}/entries/${entry}`))[key]).toBe('Tall\nGreen\nOld');
+});

@@ -1,4 +1,4 @@
-import { pick } from 'lodash-es';
+import { isEmpty, pick } from 'lodash-es';
 import { CODES, type List } from '../../src/shared/records';
 import { mergeEntryValues } from '../../src/shared/utils/entries/mergeEntryTexts';
 import { countEntries, filterAndPage, searchEntries } from '../../src/shared/utils/filters/filterAndPage';
@@ -28,7 +28,7 @@ import { makeNextOfFiled } from '../entries/recurrence';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
 import { archive, withoutChanged } from '../entries/steps';
-import { entriesByUuid, getEntry, writeEntry, writtenBy } from '../entries/store';
+import { entriesByUuid, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues, withoutEmptied } from '../entries/values';
 import { deleteFilesOf } from '../files/unusedFiles';
@@ -99,18 +99,18 @@ export default [
       const before = findReachable(list, grant, params.entryAllId);
       demandUnchanged(before);
       const changedIn = changeWhereMoved(before, body, formerValues);
-      // with the fields that the caller sees: the response tells what others have written into the same paragraph
-      const seen = toEntry(before);
-      const { values, keysOfBoth } = mergeEntryValues(seen, body, formerValues);
+      const { values, keysOfBoth } = mergeEntryValues(before, body, formerValues);
       // whoever follows both lists is told once, where the entry is now
       const entry = changeEntry(list, grant, before, values, { isSent: true, isOneOfMany: Boolean(changedIn) });
       if (query.include !== 'entries') return { ...toEntry(entry), changedIn };
-      const textsOfBoth = { [entry.uuid]: { before: pick(seen, keysOfBoth), saved: pick(toEntry(entry), keysOfBoth) } };
+      // of a field that the caller does not see, the response must not even tell that there is another text
+      const textsOf = (version: StoredEntry) => pick(toEntry(version), keysOfBoth);
+      const former = keysOfBoth.length ? textsOf(before) : {};
       const change = toEntryChange(list, grant, entry.id);
       return {
         ...change,
         entry: change.entry && { ...change.entry, changedIn },
-        ...(keysOfBoth.length > 0 && { textsOfBoth }),
+        ...(!isEmpty(former) && { textsOfBoth: { [entry.uuid]: { before: former, saved: textsOf(entry) } } }),
       };
     },
   }),
