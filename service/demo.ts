@@ -4,7 +4,7 @@ import { CODES } from '../src/shared/records';
 import { makeGroup, refreshGroupOfAll } from './access/groups';
 import { addAccess } from './access/store';
 import { sendMail } from './activity/mails';
-import { createUser } from './auth/accounts';
+import { createUser, isEmailTaken } from './auth/accounts';
 import { sampleCertificate } from './auth/sampleCertificate';
 import { codeAt, finishTwoFactor, startTwoFactor } from './auth/twoFactor';
 import { automations, recordRun } from './automations/store';
@@ -12,13 +12,14 @@ import { now } from './db/database';
 import { groups, organizations, type StoredUser, users } from './db/tables';
 import { seedForms } from './demoForms';
 import { seedProject } from './demoProject';
-import { seenBy } from './http/caller';
+import { attempt, seenBy } from './http/caller';
 import { makeList } from './lists/lists';
 import { webhooks } from './lists/webhooks';
 import { makeWorkspace } from './lists/workspaces';
 
 const firstNames = ['Mara', 'Tomas', 'Ines', 'Priya', 'Jonas', 'Lena', 'Amir', 'Sofia', 'Erik', 'Noor'];
 const lastNames = ['Berg', 'Okafor', 'Lindqvist'];
+const operatorEmail = 'operator@tavrin.localhost';
 
 /**
  * People to try the client with, all with the password in TAVRIN_SEED_PASSWORD: `user` and `operator`, and an organization of
@@ -26,12 +27,17 @@ const lastNames = ['Berg', 'Okafor', 'Lindqvist'];
  */
 export function seedDemo() {
   const password = process.env.TAVRIN_SEED_PASSWORD;
-  if (!password || users.first({ username: 'user' })) return;
+  // the sample user can take another name
+  if (!password || users.first({ username: 'user' }) || isEmailTaken(operatorEmail)) return;
+  // the server also starts if somebody has signed up with one of the addresses
+  attempt('Creating the sample users', () => addSamples(password));
+}
 
+function addSamples(password: string) {
   const user = createUser({ fullname: 'Uma User', email: 'user@tavrin.localhost', password, isVerified: true });
   // past the first run: the sample project is the first thing to see
   users.update(user.id, { appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }] });
-  const operator = createUser({ fullname: 'Olaf Operator', email: 'operator@tavrin.localhost', password, isVerified: true });
+  const operator = createUser({ fullname: 'Olaf Operator', email: operatorEmail, password, isVerified: true });
   users.update(operator.id, { isSuperAdmin: true });
 
   const organizationId = user.organizationId!;

@@ -1,6 +1,6 @@
 import { get } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
+import { logIn, password, request, signUp, startService, type TestService, type TestUser } from '../tests/fixtures/service';
 import { releaseNotes } from './activity/releaseNotes';
 import { openDatabase } from './db/database';
 import { databaseFile, engine } from './db/dataFolder';
@@ -277,4 +277,31 @@ describe('simulated failures', () => {
     expect(await stored()).toBe(2);
     expect((await change(3)).status).toBe(200);
   });
+});
+
+it('starts with sample users, also if one has another name, or if somebody has signed up with an address of theirs', async () => {
+  vi.stubEnv('TAVRIN_SEED_PASSWORD', password);
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const restart = async ({ close, folder }: TestService) => {
+    await close();
+    return startService({ folder });
+  };
+  try {
+    const seeded = await startService({ keep: true });
+    const user = await logIn(seeded, 'user@tavrin.localhost');
+    await user.request('PUT', '/api/v1/users/me/changeProfile', { username: 'uma' });
+    await (await restart(seeded)).close();
+    expect(log).not.toHaveBeenCalled();
+
+    vi.stubEnv('TAVRIN_SEED_PASSWORD', '');
+    const empty = await startService({ keep: true });
+    await signUp(empty, 'Eve', { email: 'visitor1@example.org' });
+    vi.stubEnv('TAVRIN_SEED_PASSWORD', password);
+    const started = await restart(empty);
+    expect(await logIn(started, 'visitor1@example.org')).toMatchObject({ id: expect.any(Number) });
+    await started.close();
+  } finally {
+    vi.unstubAllEnvs();
+    log.mockRestore();
+  }
 });
