@@ -307,6 +307,23 @@ test('files that a text of another list shows are open to its people, unless its
   expect([await codeOf(ben, 'GET', `${url}/model`), await codeOf(eve, 'GET', `${url}/model`)]).toEqual([undefined, 'C2']);
 });
 
+test('pictures that a text names by their number stay when their own list is deleted, unless its writer could not read them', async () => {
+  const { people, restart } = await startWithFormer('Ada', 'Eve');
+  const [ada, eve] = people;
+  const [from, to, own] = [await makeList(ada, [{ name: 'Files', elementcategory: 15 }]), await makeList(ada), await makeList(eve)];
+  const files = [{ fileUrl: 'https://example.com/a.png', fileName: 'a.png', provider: 'link' }];
+  const [file] = await ask(ada, 'POST', `${from.path}/elements/${from.byName.Files.uuid}/fileLinks`, { files });
+  const text = `<img src="/api/v1/${from.path}/files/${file.id}">`;
+  for (const list of [to, own]) await list.add(text);
+  await ask(ada, 'POST', `users/me/${to.path}/views`, { type: CODES.viewTypes.WIKI, settings: { mainTextData: { text } } });
+  await restart((database) => void setIn(database, 'files', file.id, '$.isImage', true));
+  expect((await own.all())[0].displayString).toContain(`/files/${file.id}"`);
+  for (const path of [from.path, `deprecated-${from.path}`]) await ask(ada, 'DELETE', path);
+  const url = (await to.all())[0][to.title].match(/lists.*files\/\w+/)[0];
+  expect([await codeOf(ada, 'GET', `${url}/model`), await codeOf(eve, 'GET', `${url}/model`)]).toEqual([undefined, 'C2']);
+  expect((await ask(ada, 'GET', `users/me/${to.path}/views`)).at(-1).settings.mainTextData.text).toContain(url);
+});
+
 test('values that the server cannot read are dropped, and all others stay', async () => {
   const { people, restart } = await startWithFormer('Ada');
   const [ada] = people;
