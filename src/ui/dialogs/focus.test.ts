@@ -3,14 +3,14 @@ import { makeDialogFocus } from './focus';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a docked dialog takes the focus once it is shown, but not from a title that is being edited by then', async () => {
-  document.body.innerHTML = `<div id="row" tabindex="0"><span contenteditable="true">Title</span></div>
+test('a docked dialog takes the focus once it is shown, but not from a title that is being edited', async () => {
+  document.body.innerHTML = `<div id="row" tabindex="0" selection-key="row"><span contenteditable="true">Title</span></div>
     <div id="container"><div id="box" tabindex="-1">Details</div></div>`;
   const find = (selector: string) => document.querySelector<HTMLElement>(selector)!;
   const [row, title, container, box] = ['#row', 'span', '#container', '#box'].map(find);
-  async function open(meanwhile = () => {}) {
+  async function open(meanwhile = () => {}, focused = row) {
     container.hidden = true;
-    row.focus();
+    focused.focus();
     makeDialogFocus({ container, box, isOnMobile: false, getCurrentPage: () => undefined }).enter({ isInline: true, isDocked: true });
     meanwhile();
     container.hidden = false;
@@ -19,4 +19,5 @@ test('a docked dialog takes the focus once it is shown, but not from a title tha
   }
   expect(await open()).toBe(box);
   expect(await open(() => title.focus())).toBe(title);
+  expect(await open(undefined, title)).toBe(title);
 });

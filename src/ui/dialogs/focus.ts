@@ -124,8 +124,11 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     enter({ isInline, isDocked }: { isInline: boolean; isDocked: boolean }) {
       const focused = getFocused();
       if (focused && !container.contains(focused)) {
+        const item = focused.closest<HTMLElement>('[selection-key]');
         // a cell that waits for typing gets another input with the focus
-        beforeOpening = isWaitingInput(focused) ? focused.closest('[selection-key]') : focused;
+        beforeOpening = isWaitingInput(focused) ? item : focused;
+        // the user has started to edit a title before the details were there
+        if (isDocked && item && isTextField(focused)) return;
         focused.blur();
       }
       const takesIt = !isInline || (isDocked && beforeOpening !== null);
