@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
 import { type Moment, type MomentInput, moment } from '../../src/shared/dateTime';
 import type { ListElement, RecurrenceRule } from '../../src/shared/records';
+import { numberOccurrences } from '../../src/shared/utils/dates/numberedOccurrences';
 import { createRRule, followTaskDate } from '../../src/shared/utils/dates/recurrence';
 import { getEntryValue, toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import { now } from '../db/database';
@@ -20,9 +21,7 @@ const END_OF_TIME = '9999-12-31';
 
 /** Returns the dates of a rule up to `end`, numbered from 1. */
 export const numberedDates = (rule: RecurrenceRule, end: Moment, limit = MAXIMAL_SEQUENCE) =>
-  createRRule({ rule: { ...rule, count: undefined }, recurrenceRuleType: RRule }).numbered(moment.min(end, moment.utc(END_OF_TIME)), {
-    limit,
-  });
+  numberOccurrences({ rule: { ...rule, count: undefined }, recurrenceRuleType: RRule }, moment.min(end, moment.utc(END_OF_TIME)), limit);
 
 /** Returns the date of an occurrence by its number; 0 is the original entry. Null if the rule ends before. */
 export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment | null {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { startApp } from '../../../tests/fixtures/app';
-import { type AdNetworkGlobals, makeConversionSender } from './adNetworks';
+import { type AdNetworkGlobals, makeConversionSender } from './adNetworks/conversions';
 import { type ErrorAgent, installErrorAgent } from './errorReporting';
 import { readConversion } from './settings';
 import { type ChatWidget, makeUserFeedbackService } from './userFeedbackService';

@@ -1,8 +1,9 @@
+import { once } from 'lodash-es';
 import { loadScript } from '../../binding/utils/loadScript';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { TavrinUserTrackingService } from '../contracts';
-import { type AdNetworkGlobals, makeConversionSender } from './adNetworks';
+import type { AdNetworkGlobals } from './adNetworks/conversions';
 import { type ConversionKey, readConversion, readTrackingSettings } from './settings';
 
 module('kelbro.authentication').factory(
@@ -10,9 +11,12 @@ module('kelbro.authentication').factory(
   inject(['globals'], ({ appType, environment, isMobileApp }): TavrinUserTrackingService => {
     const settings = readTrackingSettings();
     const isUsageTracked = environment === 'production';
-    const send = makeConversionSender(window as AdNetworkGlobals, settings, loadScript);
+    const loadSender = once(async () => {
+      const { makeConversionSender } = await import('./adNetworks/conversions');
+      return makeConversionSender(window as AdNetworkGlobals, settings, loadScript);
+    });
     const track = (key: ConversionKey) => () => {
-      if (isUsageTracked && !isMobileApp) send(readConversion(appType, key));
+      if (isUsageTracked && !isMobileApp) loadSender().then((send) => send(readConversion(appType, key)), console.warn);
     };
     return {
       isErrorTrackingEnabled: isUsageTracked || environment === 'staging',

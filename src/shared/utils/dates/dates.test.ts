@@ -24,6 +24,7 @@ import {
   toDayString,
 } from './dates';
 import { formatDuration, getOffsetBetweenDates, normalizeDurationString, splitDurationString } from './durations';
+import { numberOccurrences } from './numberedOccurrences';
 import { createRRule } from './recurrence';
 import { readDate } from './universalMoment';
 
@@ -252,23 +253,23 @@ test('numbered dates are the same as those between two dates', () => {
     { frequency: 'weekly', interval: 2, byDay: [{ weekday: 'SU' }, { weekday: 'MO' }, { weekday: 'SU' }] },
   ]) {
     const given = { dateTimeStart: from, frequency: 'daily', interval: 1, timezone: 'Europe/Berlin', ...rule };
-    const calculator = createRRule({ rule: given as never, recurrenceRuleType: RRule });
+    const calculated = { rule: given as never, recurrenceRuleType: RRule };
     // the last one is not before the end
     const end = '2024-11-24T23:30:00.000Z';
-    const expected = calculator.between(from, end).map((date) => date.toISOString());
+    const expected = createRRule(calculated)
+      .between(from, end)
+      .map((date) => date.toISOString());
     // the library takes a second for a rule that has begun in 1900
     const slow = vi.spyOn(RRule.prototype, 'between');
     const numbered = (limit: number) => {
-      const { count, dateOf } = calculator.numbered(end, { limit });
+      const { count, dateOf } = numberOccurrences(calculated, end, limit);
       return Array.from({ length: count }, (_, index) => dateOf(index + 1)!.toISOString());
     };
     expect([rule, numbered(100), numbered(2)]).toEqual([rule, expected, expected.slice(0, 2)]);
     expect(slow).not.toHaveBeenCalled();
     slow.mockRestore();
   }
-  expect(
-    createRRule({ rule: { dateTimeStart: from, frequency: 'daily' }, recurrenceRuleType: RRule }).numbered('2020', { limit: 9 }).count,
-  ).toBe(0);
+  expect(numberOccurrences({ rule: { dateTimeStart: from, frequency: 'daily' }, recurrenceRuleType: RRule }, '2020', 9).count).toBe(0);
 });
 
 test('dates that a month does not have are on its last day, except for rules that do not say so', () => {

@@ -1,26 +1,19 @@
-import { range, sortBy, sortedUniq } from 'lodash-es';
+import { range } from 'lodash-es';
 import type { Options, RRule } from 'rrule';
 import { type Moment, type MomentInput, moment } from '../../dateTime';
 import type { RecurrenceRule } from '../../records';
 
-interface OccurrenceCalculator {
+export interface OccurrenceCalculator {
   /** Returns the first occurrence after the date. With `inclusive`, it can be on the date. */
   after(date: MomentInput, inclusive?: boolean): Moment | null;
   /** Returns the last occurrence before the date. With `inclusive`, it can be on the date. */
   before(date: MomentInput, inclusive?: boolean): Moment | null;
   between(from: MomentInput, to: MomentInput, inclusive?: boolean): Moment[];
-  /** Returns up to `limit` occurrences before `end`, numbered from 1. Much faster than `between`. */
-  numbered(end: MomentInput, options: { limit: number }): NumberedOccurrences;
+  /** What `numberOccurrences` needs. Local times are represented by the same time in UTC. */
+  floating: { start: Date; until?: Date | null; calculator: RRule; toFloating(date: MomentInput): Date; fromFloating(date: Date): Moment };
 }
 
-interface NumberedOccurrences {
-  count: number;
-  dateOf(sequence: number): Moment | null;
-  /** Returns the numbers of the occurrences on or after the date. */
-  sequencesFrom(date: MomentInput): number[];
-}
-
-type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'frequency'>> & {
+export type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'frequency'>> & {
   dateTimeStart: MomentInput;
   until?: MomentInput;
   frequency: string;
@@ -33,32 +26,6 @@ function findShortMonthDays({ dayOrLast: day, byMonthDay, frequency }: StoredRul
   if (!day || (!byMonthDay?.length && start.date() !== Math.min(day, start.daysInMonth()))) return {};
   const isYearly = frequency === 'yearly';
   return { bymonthday: range(28, day + 1), bysetpos: -1, ...(isYearly && { bymonth: start.month() + 1 }) };
-}
-
-const weekdays = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
-/** Counts from Monday. */
-const placeInWeek = (weekday: number) => (weekday + 6) % 7;
-
-/**
- * Returns up to `limit` dates after `start` and before `end` of a daily or weekly rule. Null for other rules. The library takes 30 ms for every day
- * of ten years, and the server numbers the dates of hundreds of rules at once.
- */
-function countDays({ frequency, interval = 1, byDay, byMonthDay }: StoredRule, start: Date, end: Date, limit: number): Date[] | null {
-  const isWeekly = frequency === 'weekly';
-  if (!isWeekly && frequency !== 'daily') return null;
-  const first = placeInWeek(start.getUTCDay());
-  const anyDay = isWeekly && !byMonthDay?.length ? [first] : range(7);
-  const wanted = byDay?.length ? sortedUniq(sortBy(byDay.map(({ weekday }) => placeInWeek(weekdays.indexOf(weekday))))) : anyDay;
-  const isMeant = (date: Date) =>
-    (isWeekly || wanted.includes(placeInWeek(date.getUTCDay()))) && (!byMonthDay?.length || byMonthDay.includes(date.getUTCDate()));
-  const dates: Date[] = [];
-  for (let day = 0; ; day += isWeekly ? 7 * interval : interval) {
-    for (const place of isWeekly ? wanted : [first]) {
-      const date = new Date(start.getTime() + (day + place - first) * 86_400_000);
-      if (!(date < end) || dates.length >= limit) return dates;
-      if (date > start && isMeant(date)) dates.push(date);
-    }
-  }
 }
 
 /**
@@ -97,20 +64,7 @@ export function createRRule({
     after: (date, inclusive = false) => one(calculator.after(toFloating(date), inclusive)),
     before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
     between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
-    numbered(end, { limit }) {
-      const { until } = options;
-      const dates =
-        (!rule.count && countDays(rule, start, toFloating(end), limit)?.filter((date) => !until || date <= until)) ||
-        calculator.between(start, toFloating(end), false, (_date, index) => index < limit);
-      return {
-        count: dates.length,
-        dateOf: (sequence) => one(dates[sequence - 1] ?? null),
-        sequencesFrom(date) {
-          const from = toFloating(date);
-          return dates.flatMap((occurrence, index) => (occurrence >= from ? [index + 1] : []));
-        },
-      };
-    },
+    floating: { start, until: options.until, calculator, toFloating, fromFloating },
   };
 }
 

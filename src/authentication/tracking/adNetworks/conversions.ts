@@ -1,5 +1,5 @@
 import { once } from 'lodash-es';
-import type { Conversion, TrackingSettings } from './settings';
+import type { Conversion, TrackingSettings } from '../settings';
 
 type Queue = { push(...values: unknown[]): unknown };
 
