@@ -182,13 +182,14 @@ export const withoutEmptied = (taken: Values, given: Readonly<Values>): Values =
   omitBy(taken, (value, key) => Array.isArray(value) && !value.length && !isEmpty(given[key]));
 
 /**
- * Scripts send a date alone. Then a day has no time, and without a date there is no end. Our own clients send all parts that they change, and
- * keep the end of an entry without a date.
+ * Scripts send a date alone. Then a day has no time unless they say so, and without a date there is no end. Our own clients send all parts that
+ * they change, and keep the end of an entry without a date.
  */
 function impliedByDate(element: ListElement, values: Readonly<Values>, before: Readonly<Values>): Values {
   const [date, end] = [getEntryValue(values, element, 'date'), getEntryValue(before, element, 'endDate')];
   if (date === null) return toEntryValues(element, { endDate: null, duration: null });
-  return date?.length === 10 ? toEntryValues(element, { hasTime: false, ...(end && { endDate: toDay(end) }) }) : {};
+  if (date?.length !== 10 || getEntryValue(values, element, 'hasTime')) return {};
+  return toEntryValues(element, { hasTime: false, ...(end && { endDate: toDay(end) }) });
 }
 
 /** A date has either an end or a duration: setting one clears the other. */
