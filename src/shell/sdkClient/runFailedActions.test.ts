@@ -119,7 +119,7 @@ function start(surroundings: Surroundings = {}) {
     },
   });
   const failed = (uuid: string, more = {}) =>
-    ({ uuid, action: 'UPDATE', identifiers: {}, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
+    ({ uuid, action: 'UPDATE', identifiers: {}, payload: {}, error: {}, manualErrorHandling: false, ...more }) as QueuedAction;
   const readLostTexts = () =>
     toasts.flatMap(({ rows = [] }) => rows.map(({ title, text }: ToastRow) => (title ? `${title}: ${text}` : text)));
   return { injector, calls, dialogs, toasts, readLostTexts, failed, setQueue: queues.triggerChange, report: workerErrors.triggerChange };
@@ -201,6 +201,22 @@ test('files whose entry is gone can be downloaded, until the user discards them'
   expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a.jpg' }]);
   setQueue([]);
   await vi.waitFor(() => expect(toasts).toEqual([]));
+});
+
+test('a comment whose entry is gone is offered with its text and all its files, and without a question', async () => {
+  const enrichments = [{ fileBlob: new File([], 'a.jpg') }, { type: 'Link' }, { fileBlob: new File([], 'b.jpg') }];
+  const { setQueue, failed, toasts, dialogs, calls } = start({ errorCode: NOT_FOUND.code, errorDetails: { typedText: 'Look' } });
+  const comment = { action: 'CREATE_LIST_ENTRY_COMMENT', payload: { message: 'Look', enrichments }, manualErrorHandling: true };
+  setQueue([failed('one', { ...comment, error: { code: NOT_FOUND.code } })]);
+  await vi.waitFor(() => expect(toasts).toMatchObject([{ rows: [{ text: 'Look\na.jpg\nb.jpg' }] }]));
+  await settle();
+  expect([dialogs, toasts.length, calls.filter(([name]: any) => name === 'dropAction')]).toEqual([[], 1, []]);
+  const [copy, , downloadSecond, discard] = toasts[0].rows[0].buttons;
+  expect(copy.text).toBe('BUTTONS.COPY_TO_CLIPBOARD');
+  await downloadSecond.onClick();
+  expect(calls.at(-1)).toEqual(['downloadBlob', { blob: enrichments[2].fileBlob, filename: 'b.jpg' }]);
+  await discard.onClick();
+  expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'one' }]);
 });
 
 test('waits for the texts of the language', async () => {

@@ -91,6 +91,8 @@ describe('new comments', () => {
       [10, undefined, 30, undefined],
       [10, undefined, 30, 20],
     ]);
+    // the user can still keep the files if the comment is refused after their upload
+    expect(trial.savedPayloads[1].enrichments.map(({ fileBlob }: any) => fileBlob?.name)).toEqual(['1.txt', undefined, undefined, '2.txt']);
     expect([commentIn(trial.merged, identifiers).id, trial.mergeEvents.length, trial.undo]).toEqual([3, 1, null]);
   });
 

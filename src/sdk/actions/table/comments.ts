@@ -26,7 +26,7 @@ type CommentKind = 'LIST_ACTIVITY' | 'LIST_ENTRY_ACTIVITY' | 'WORKSPACE_ACTIVITY
 /** A comment, or what names one. */
 type Owner = Pick<Identifiers, 'uuid'> & { listId?: number | null; workspaceId?: number | null };
 
-/** An attachment that may not have been uploaded yet. */
+/** An attachment that may not have been uploaded yet. The file stays with it, because the user needs it if the comment is refused. */
 type NewEnrichment = Enrichment & { fileBlob?: File; fileUUID?: string };
 
 const { TYPE, CREATED_IN } = activityTypes;
@@ -39,7 +39,7 @@ const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
 
 /** Returns the part of an attachment that is sent to the server. */
 const toSent = (enrichment: NewEnrichment) => {
-  if (enrichment.type === enrichmentTypes.FILE) return omit(enrichment, 'file');
+  if (enrichment.type === enrichmentTypes.FILE) return omit(enrichment, 'file', 'fileBlob');
   if (enrichment.type === enrichmentTypes.LINK) return { ...enrichment, data: pick(enrichment.data, 'url') };
   return enrichment;
 };
@@ -116,7 +116,7 @@ export default (tools: FamilyTools) => {
     const [file] = [
       await uploadFile<FileRecord | FileRecord[]>(url, { file: fileBlob, uuid: fileUUID }, { headers: { 'idempotency-key': key } }),
     ].flat();
-    return { uuid, type, created_at, fileId: file.id, file };
+    return { uuid, type, created_at, fileId: file.id, file, fileBlob };
   }
 
   const makeCreateCommentAction = (kind: CommentKind) =>

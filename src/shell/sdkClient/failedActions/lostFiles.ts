@@ -1,18 +1,30 @@
 import { isEqual } from 'lodash-es';
+import { labelled } from '../../../binding/utils/labelled';
 import type { Injector } from '../../../framework/injectables';
 import type { ActionPayload } from '../../../sdk/contracts';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import { shorten } from '../../../shared/utils/text';
 import type { ToastRow } from '../../../ui/contracts';
 import type { QueuedAction } from '../../contracts';
 
-type Upload = QueuedAction<ActionPayload<'UPLOAD_FILE_FOR_LIST_ENTRY'>>;
+type Upload = ActionPayload<'UPLOAD_FILE_FOR_LIST_ENTRY'>;
+type Comment = ActionPayload<'CREATE_LIST_ENTRY_COMMENT'>;
 
-const isLost = ({ action, error }: QueuedAction) =>
-  action === 'UPLOAD_FILE_FOR_LIST_ENTRY' && error?.code === TavrinErrorCodes.NOT_FOUND.code;
+/** Whether a comment was refused because its conversation has been removed, for example with its entry. */
+export const isLostComment = ({ action, error }: QueuedAction) =>
+  /^CREATE_.*_COMMENT$/.test(action) && error?.code === TavrinErrorCodes.NOT_FOUND.code;
+
+/** Returns the files of a refused change that has no place left to show them. */
+export function getLostFiles(change: QueuedAction): readonly File[] {
+  const { action, error, payload } = change;
+  if (isLostComment(change)) return ((payload as Comment).enrichments ?? []).flatMap(({ fileBlob }) => fileBlob ?? []);
+  const isLost = action === 'UPLOAD_FILE_FOR_LIST_ENTRY' && error?.code === TavrinErrorCodes.NOT_FOUND.code;
+  return isLost ? [(payload as Upload).file] : [];
+}
 
 /**
- * A field shows its failed uploads itself, but the entry may have been deleted, or given to somebody else. The user can then keep the files,
- * which the device may not have anywhere else. They stay in the queue until the user discards them.
+ * Fields and conversations show their failed uploads themselves, but the entry may have been deleted, or given to somebody else. The user can then
+ * keep the files, which the device may not have anywhere else, and the text of the comment. They stay in the queue until the user discards them.
  */
 export function followLostFiles($injector: Injector) {
   const uniqueKey = 'tavrin-lost-files';
@@ -20,20 +32,28 @@ export function followLostFiles($injector: Injector) {
   const TavrinStore = $injector.get('TavrinStore');
   let shownUuids: string[] = [];
 
-  const toRow = ({ uuid, payload: { file } }: Upload): ToastRow => ({
-    title: '',
-    text: file.name,
-    buttons: [
-      {
-        text: instant('CONTROLS.FILES.DOWNLOAD'),
-        onClick: () => $injector.get('TavrinFileService').downloadBlob({ blob: file, filename: file.name }),
-      },
-      { text: instant('BUTTONS.DISCARD'), onClick: () => $injector.get('discardAction')(uuid) },
-    ],
-  });
+  function toRow(change: QueuedAction): ToastRow {
+    const files = getLostFiles(change);
+    const { message } = change.payload as Partial<Comment>;
+    const download = instant('CONTROLS.FILES.DOWNLOAD');
+    return {
+      title: '',
+      text: [message, ...files.map(({ name }) => name)].filter(Boolean).join('\n'),
+      buttons: [
+        ...(message
+          ? [{ text: instant('BUTTONS.COPY_TO_CLIPBOARD'), onClick: () => $injector.get('utils').copyToClipboardWithToast(message) }]
+          : []),
+        ...files.map((file) => ({
+          text: files.length > 1 ? labelled(download, shorten(file.name, 25)) : download,
+          onClick: () => $injector.get('TavrinFileService').downloadBlob({ blob: file, filename: file.name }),
+        })),
+        { text: instant('BUTTONS.DISCARD'), onClick: () => $injector.get('discardAction')(change.uuid) },
+      ],
+    };
+  }
 
   async function show(queue: readonly QueuedAction[]) {
-    const lost = queue.filter(isLost) as Upload[];
+    const lost = queue.filter((change) => getLostFiles(change).length > 0);
     const uuids = lost.map(({ uuid }) => uuid);
     if (isEqual(uuids, shownUuids)) return;
     shownUuids = uuids;

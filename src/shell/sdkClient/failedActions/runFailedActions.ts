@@ -7,7 +7,7 @@ import { errorOf } from '../../../shared/utils/errorOf';
 import type { DialogHandle } from '../../../ui/contracts';
 import type { ActionErrorDetails, QueuedAction } from '../../contracts';
 import { whenTypingPauses } from '../typingPause';
-import { followLostFiles } from './lostFiles';
+import { followLostFiles, getLostFiles, isLostComment } from './lostFiles';
 
 /** The name of the record that could not be changed. */
 const findName = ({ translateValues }: Partial<ActionErrorDetails>): string => {
@@ -23,11 +23,10 @@ runBlock(
   'tavrin.sdk',
   'failedActions',
   inject(['$injector', '$translate', 'TavrinStore'], ($injector, $translate, TavrinStore) => {
-    /** A comment shows its failure itself, but the conversation may have been removed with its entry. */
-    const isLostComment = ({ action, error }: QueuedAction) =>
-      /^CREATE_.*_COMMENT$/.test(action) && error?.code === TavrinErrorCodes.NOT_FOUND.code;
-    const findFailed = (queue: readonly QueuedAction[]) =>
-      queue.find((action) => action.error && (!action.manualErrorHandling || isLostComment(action)));
+    /** A comment shows its failure itself if its conversation still exists. One with files is offered together with them. */
+    const isShownElsewhere = (action: QueuedAction) =>
+      action.manualErrorHandling && (!isLostComment(action) || getLostFiles(action).length > 0);
+    const findFailed = (queue: readonly QueuedAction[]) => queue.find((action) => action.error && !isShownElsewhere(action));
     const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));
     followLostFiles($injector);
