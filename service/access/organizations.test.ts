@@ -198,8 +198,16 @@ it('can restrict access to its lists to its own IP addresses', async () => {
     // the server keeps computed rights until it changes something itself
     return ask(carl, 'POST', 'workspaces', { name: 'Other' });
   };
+  const alarmDate = new Date(Date.now() + 1000).toISOString();
+  const reminder = { uuid: uuid(), listId: list.id, entryId: (await list.add('Secret')).id, alarmDate };
+  await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
+  const { messages, socket } = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
   await restrictStored([{ addresses: ['10.0.0.0/8'] }]);
   expect(await ask(ada, 'GET', 'users/me/lists-without-workspace-access')).toEqual([]);
+  // its title and the notification tell something about the list
+  const heard = (name: string) => messages.filter(({ modelName }) => modelName === name);
+  await expect.poll(() => [...heard('reminders'), ...heard('notifications')]).toMatchObject([{ data: null }, { data: null }]);
+  socket.close();
   // clients keep a change that is refused for this reason, but drop it if its record is gone
   const react = (user: TestUser) => codeOf(user, 'POST', `activities/${comment.uuid}/reactions`, { uuid: uuid(), emoji: '👍' });
   expect([await react(ada), await react(carl)]).toEqual(['A5', 'C2']);

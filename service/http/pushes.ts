@@ -1,3 +1,4 @@
+import { castArray } from 'lodash-es';
 import {
   type AccessChange,
   type CategorySortOrder,
@@ -210,14 +211,28 @@ interface OwnThings {
   reminders: Reminder | null;
   remindertemplates: null;
 }
-/** Sends a record that belongs to a single user. */
-export const pushToUser = <Kind extends keyof OwnThings>(
+const isReachable = (holder: Holder, { listId, workspaceId }: Partial<Notification>) =>
+  (listId ? grantOf(holder, 'list', listId) : grantOf(holder, 'workspace', workspaceId!)) !== null;
+
+/**
+ * Sends a record that belongs to a single user. An organization may refuse the IP address of one of the user's devices. That one only loads
+ * its notifications and reminders again, since they quote entries.
+ */
+export function pushToUser<Kind extends keyof OwnThings>(
   userId: number,
   kind: Kind,
   action: NonNullable<PushMessage['action']>,
   data: OwnThings[Kind],
   { toSender = false } = {},
-) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }), toSender });
+) {
+  const quoting = kind === 'notifications' || kind === 'reminders' ? castArray<Partial<Notification>>(data ?? []) : [];
+  queuePush({
+    to: { users: [userId] },
+    message: push(kind, action, { data }),
+    toSender,
+    forUser: (message, holder) => (quoting.every((one) => isReachable(holder, one)) ? message : { ...message, data: null }),
+  });
+}
 
 /** Forwards a message to other clients without storing it, such as "is typing". */
 export const broadcast = (
