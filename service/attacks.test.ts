@@ -451,6 +451,16 @@ describe('rights', () => {
     expect(await codeOf(gus, 'GET', `${list.path}/users`)).toBe('A7');
     expect(JSON.stringify(await ask(gus, 'GET', 'users/me/renamed-people'))).not.toContain('Maximilian');
     expect((await ask(gus, 'GET', 'users?query=Max')).users).toEqual([]);
+    const { messages, socket } = await connect(service, gus.token, [`tavrin_room_user_${gus.id}`]);
+    const renamed = () => messages.filter(({ modelName }) => ['lists', 'workspace'].includes(modelName));
+    await ask(ada, 'PUT', list.path, { name: 'Applications' });
+    await ask(ada, 'PUT', `workspaces/${list.workspaceId}`, { name: 'Office' });
+    await expect.poll(renamed).toHaveLength(2);
+    expect(renamed().map(({ data, user }) => [data.name, user])).toEqual([
+      ['Applications', undefined],
+      ['Office', undefined],
+    ]);
+    socket.close();
     expect(JSON.stringify(await ask(ada, 'GET', 'users/me/renamed-people'))).toContain('Maximilian');
 
     const entry = await list.add('Written by Ada');

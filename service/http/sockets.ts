@@ -1,9 +1,10 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { omit } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../../src/shared/records';
-import { grantOf, type Holder } from '../access/rights';
+import { grantOf, type Holder, may } from '../access/rights';
 import { findLinkedLists, ipAddressOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
@@ -66,6 +67,12 @@ function belongs(to: Audience, name: string) {
   // changes of accesses are sent to users, not to everybody who has the list open
   const isPersonal = 'permission' in to;
   return !isPersonal && target !== null && name === `tavrin_room_${target}${topic ? `_${topic}` : ''}`;
+}
+
+/** Whether somebody may know who has sent the message. Whoever may only fill in a form sees no members. */
+function maySeeSender(to: Audience, holder: Holder) {
+  if ('listId' in to) return may(holder, 'getListAccesses', 'list', to.listId);
+  return !('workspaceId' in to) || may(holder, 'getWorkspaceAccesses', 'workspace', to.workspaceId);
 }
 
 /** Whether leaving a user's room also ends this room of a single list. */
@@ -155,7 +162,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (exceptToken && session && rooms.some(([, room]) => room.sessionId === session.id)) return;
       const room = rooms.find(([name, { holder }]) => belongs(to, name) && mayHear(to, name, holder) && isFor(holder))?.[1];
       const own = room && (forUser ? forUser(message, room.holder) : message);
-      if (own) send(connection, own, room.holder);
+      if (own) send(connection, maySeeSender(to, room.holder) ? own : omit(own, 'user'), room.holder);
     };
     for (const connection of connections) {
       if (connection.id !== sparkId || toSender) isolate(connection, () => deliverTo(connection));
