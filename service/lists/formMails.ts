@@ -14,13 +14,14 @@ import {
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
+import { grantOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
 import { makeValueTexts } from '../entries/valueTexts';
 import { attempt, seenBy } from '../http/caller';
 import { defaultName } from './defaultNames';
-import { visibleElements } from './elements';
+import { isVisible, visibleElements } from './elements';
 import { controlsOf } from './forms';
 
 interface MailPart {
@@ -59,12 +60,15 @@ interface Question {
   control: FormControl;
   element: ListElement;
   title: string;
+  isWithheld?: boolean;
 }
 
 /** Writes the mail in the language and with the formats of the caller. */
 function writeMail(list: List, form: FormSettings, questions: readonly Question[], entry: ListEntry, withTimezone: boolean) {
   const { textOf } = makeValueTexts({ list, withTimezone });
-  const shown = questions.filter(({ control }) => isInMail(control)).map(({ element, title }) => ({ title, text: textOf(element, entry) }));
+  const shown = questions
+    .filter(({ control }) => isInMail(control))
+    .map(({ element, title, isWithheld }) => ({ title, text: isWithheld ? '' : textOf(element, entry) }));
   const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
   const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
   values.set('SuccessPageTitle', { text: successTitle || defaultName('Thank you') });
@@ -88,7 +92,10 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   const typed = questions.flatMap(({ control, element }) => (control.sendConfirmationEmail ? textOf(element, entry).trim() : []));
   for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
     const user = users.get(findRecipient(receiver)?.userId);
-    const write = (withTimezone: boolean) => writeMail(list, form, questions, entry, withTimezone);
+    // members get no answer that the list hides from them, apart from their own ones
+    const grant = user && !typed.includes(receiver) ? grantOf({ userId: user.id }, 'list', list.id) : null;
+    const seen = questions.map((question) => ({ ...question, isWithheld: grant !== null && !isVisible(question.element, grant) }));
+    const write = (withTimezone: boolean) => writeMail(list, form, seen, entry, withTimezone);
     attempt(`The mail about the form entry ${entry.id}`, () => {
       const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
       sendMail(receiver, title, text, undefined, { html });

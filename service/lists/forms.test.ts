@@ -118,6 +118,17 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   for (const text of ['Arrives: 02.07.2027 00:30 - 2 Tage (Berlin)', 'Weight: 1.234,50'])
     expect(await mailTo('desk@example.com')).toContain(text);
   for (const text of ['Arrives: 07/01/2027 6:30 PM - 2 days<', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
+
+  // a member gets no answer that the list hides from them since
+  await ask(ada, 'POST', `${list.path}/accesses`, {
+    userUUID: await meet(ada, eve),
+    roleId: 'listUser',
+    elementRestrictions: { mode: 'DENY_LIST', elementIds: [Weight.id] },
+  });
+  await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, { ...answers, uuid: uuid(), [`${Weight.uuid}_number`]: 77 });
+  const counts = await Promise.all(['desk@example.com', email].map(async (address) => (await mailTo(address)).match(/Weight/g).length));
+  expect(counts).toEqual([2, 1]);
+  expect((await mailTo(email)).match(/Arrives/g)).toHaveLength(2);
   await service.close();
 });
 
