@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
+import { viewTypes } from '../../shared/constants/views';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import '../../ui/dialogs';
@@ -17,6 +18,7 @@ const list = { id: 1, workspaceId: 2 } as never;
 const idOf = (name: ElementCategoryName) => Object.values(ecMap).find((category) => category.name === name)!.id;
 let kit: ReturnType<typeof dialogKit>;
 let elements: ListElement[];
+let views: object[];
 let sent: any[];
 let fails: string | null;
 let confirmed: Promise<unknown>;
@@ -25,6 +27,7 @@ let confirmAsBoolean: ReturnType<typeof vi.fn>;
 
 beforeEach(() => {
   sent = [];
+  views = [];
   fails = null;
   confirmed = Promise.resolve();
   misfits = { total: 3, count: 0, examples: [], hasFittingValues: true };
@@ -61,7 +64,7 @@ beforeEach(() => {
         if (fails === sentAction.name) throw new Error('refused');
         return { answered: true };
       },
-      listViews: () => ({ load: async () => [] }),
+      listViews: () => ({ load: async () => views }),
       getQueue: () => [],
       onQueueChange: () => () => {},
       onConnectionChanged: () => () => {},
@@ -179,6 +182,31 @@ test.each([
   await kit.settle();
   expect([names(), outcome]).toEqual([expectedNames, expected]);
   expect(sent[0].payload.newElementPrototype).toMatchObject({ elementcategory: idOf('Textfield'), businessData: { textType: 'plain' } });
+  dialog.cancel();
+  await kit.closed();
+});
+
+test('a conversion names the forms that nobody can fill in without the old field', async () => {
+  const listElement = elements[1];
+  const asksFor = (name: string, { id }: ListElement) => ({
+    name,
+    type: viewTypes.FORM,
+    settings: { pages: [{ controls: [{ elementId: id }] }] },
+  });
+  views = [asksFor('Registration', listElement), asksFor('Feedback', elements[0])];
+  const { scope, dialog } = await open('MigrateListElementDialog', {
+    list,
+    listElement,
+    listElements: elements,
+    elementCategory: ecMap[listElement.elementcategory],
+  });
+  kit.injector.get('$translate').instant = (_id, values?: any) => values?.forms ?? '';
+  await kit.settle();
+  const warning = () => kit.boxes().find('tavrin-ui-list-row-sub-title[warning]').text();
+  expect(warning()).toBe('');
+  scope.toggleDeprecateOriginalElement();
+  await kit.settle();
+  expect(warning()).toBe('Registration');
   dialog.cancel();
   await kit.closed();
 });

@@ -1,4 +1,4 @@
-import { cloneDeep } from 'lodash-es';
+import { cloneDeep, map } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -9,6 +9,7 @@ import { path } from '../../shared/urls';
 import { getQuotationMarks } from '../../shared/utils/quotationMarks';
 import { shorten } from '../../shared/utils/text';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { loadFormsAskingFor } from '../archiveField';
 import { allCategories } from './elementTypes';
 
 /** The values that a conversion would lose. */
@@ -39,6 +40,7 @@ lazyModule('tavrin.dialogs').factory(
       controller: inject(
         [
           '$dialog',
+          '$injector',
           '$scope',
           'CollectionService',
           'ListElementGenerator',
@@ -50,6 +52,7 @@ lazyModule('tavrin.dialogs').factory(
         ],
         (
           $dialog,
+          $injector,
           $scope,
           CollectionService,
           ListElementGenerator,
@@ -87,6 +90,7 @@ lazyModule('tavrin.dialogs').factory(
           const taskData = utils.getTaskData({ list, listElements, elementcategories: categories });
           const originalElementCanBeDeprecated = !listElement.isPrimary && taskData?.listElement.uuid !== listElement.uuid;
           const deprecateOriginalElement$ = ObservableValue<boolean>(false);
+          const askingForms = loadFormsAskingFor($injector, listElement).then((forms) => map(forms, 'name').join(', '));
 
           /** Asks before a conversion that would lose values. */
           async function acceptsMisfits(conversion: object) {
@@ -138,6 +142,7 @@ lazyModule('tavrin.dialogs').factory(
             showNameError$,
             deprecateOriginalElement$,
             originalElementCanBeDeprecated,
+            askingForms$: ObservableValue.fromPromise(askingForms, ''),
             toggleDeprecateOriginalElement() {
               if (originalElementCanBeDeprecated) deprecateOriginalElement$.setValue(!deprecateOriginalElement$.getValue());
             },
