@@ -89,6 +89,8 @@ it('reads a date that an API key sends alone: a day has no time, and without a d
   };
   expect(await change(script, { [key.date]: '2026-05-05' })).toEqual(['2026-05-05', '2026-05-06', false]);
   expect(await change(script, { [key.date]: '2026-05-05', [key.hasTime]: true })).toEqual(['2026-05-05', meeting[key.endDate], true]);
+  const laterEnd = '2026-05-06T10:00:00.000Z';
+  expect(await change(script, { [key.date]: '2026-05-05', [key.endDate]: laterEnd })).toEqual(['2026-05-05', laterEnd, true]);
   expect(await change(script, { [key.date]: null })).toEqual([null, null, true]);
   expect(await change(script, { [key.date]: null, [key.endDate]: '2026-05-06' })).toEqual([null, '2026-05-06', true]);
   // an entry that is taken out of our calendar gets its end back when it is dropped there again

@@ -182,13 +182,14 @@ export const withoutEmptied = (taken: Values, given: Readonly<Values>): Values =
   omitBy(taken, (value, key) => Array.isArray(value) && !value.length && !isEmpty(given[key]));
 
 /**
- * Scripts send a date alone. Then a day has no time unless they say so, and without a date there is no end. Our own clients send all parts that
- * they change, and keep the end of an entry without a date.
+ * Scripts send a date alone. Then a day has no time, unless they also send `hasTime` or an end with a time, and without a date there is no end.
+ * Our own clients send all parts that they change, and keep the end of an entry without a date.
  */
 function impliedByDate(element: ListElement, values: Readonly<Values>, before: Readonly<Values>): Values {
   const [date, end] = [getEntryValue(values, element, 'date'), getEntryValue(before, element, 'endDate')];
   if (date === null) return toEntryValues(element, { endDate: null, duration: null });
-  if (date?.length !== 10 || getEntryValue(values, element, 'hasTime')) return {};
+  const isTimed = getEntryValue(values, element, 'hasTime') || (getEntryValue(values, element, 'endDate')?.length ?? 0) > 10;
+  if (date?.length !== 10 || isTimed) return {};
   return toEntryValues(element, { hasTime: false, ...(end && { endDate: toDay(end) }) });
 }
 
