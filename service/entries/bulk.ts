@@ -14,7 +14,7 @@ import { changeEntry, isFile, isFileOrLink, type ManyOptions, makeEntries } from
 import { type FieldPair, filesIn, filesNamedIn, type IdMapping, makeIdMapping } from './idMapping';
 import { findMatchingOption } from './matchingOptions';
 import { continueRecurrences, withComing } from './recurrence';
-import { isTakenByOne } from './references';
+import { isTakenByOne, referToReturned } from './references';
 import { archive, changeInOneStep, movedBetween } from './steps';
 import { getEntry, getEntryByUuid, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeTree, connectBehind, insertChildren, treesOf } from './trees';
@@ -288,6 +288,7 @@ export function moveToList(source: Side, target: Side, wanted: readonly StoredEn
       continueRecurrences(moved, pairs, idMapping, { isMove: true, isWhole: move.isWhole });
       const movedFields = Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid]));
       archive(list, entries, { other: target.list, others: copies, movedFields, chosen });
+      referToReturned(copies);
     }
     return copies;
   });

@@ -12,7 +12,8 @@ import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { type Grant, grantOf } from '../access/rights';
 import { type Change, type EntryVersions, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
-import { taskToggled } from '../events';
+import { lists } from '../db/tables';
+import { entryDeleted, entryWritten, taskToggled } from '../events';
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { type Check, oneOf, optional, orNull, place, record, stamp, uuid } from '../http/parameters';
@@ -20,7 +21,7 @@ import { mirrorOf } from '../lists/elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
-import { clearReferences, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
+import { clearReferences, findReferredTo, mirrorReferences, refreshThoseThatShow, removeFromReferrers } from './references';
 import { isWithheld, matchingEntries, toEntry, visibleOf } from './responses';
 import { demandTaken } from './sentValues';
 import {
@@ -435,7 +436,7 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   const restoralOf = ({ isMoved }: StoredEntry) => ({
     deprecated_at: null,
     deprecated_by: null,
-    ...(isMoved && { isMoved: false, movedTo: undefined, movedFields: undefined }),
+    ...(isMoved && { isMoved: false, movedTo: undefined, movedFields: undefined, isErased: undefined }),
   });
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
@@ -453,18 +454,37 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   arrangeTrees(list.id);
 }
 
+/** Deletes the content of a moved entry to which others refer. They go on showing its title, which leads to where it is now. */
+function eraseContent(entry: StoredEntry): void {
+  const isMirrored = ({ elementData }: ListElement) => Boolean(elementData.mirrorElementUUID);
+  const kept = elementsOf(entry.listId).filter((element) => element.isPrimary || isMirrored(element));
+  const content = Object.keys(entry).filter((key) => key.charAt(36) === '_' && !kept.some(({ uuid }) => key.startsWith(uuid)));
+  const columns = { checklists: [], comment_count: 0, occurrence: null, originData: null, isErased: true };
+  writeEntry(entry.id, { ...Object.fromEntries(content.map((key) => [key, undefined])), ...columns });
+  entryDeleted.emit(entry);
+}
+
 /** Permanently deletes removed entries. */
 export function deleteForGood(list: List, entries: readonly StoredEntry[]): void {
   if (entries.some(({ deprecated_at }) => !deprecated_at)) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
-  removeFromReferrers(entries);
+  const referredTo = findReferredTo(entries.filter(({ isMoved }) => isMoved));
+  removeFromReferrers(entries.filter(({ uuid }) => !referredTo.has(uuid)));
   const holders = findHoldersInTrees(list.id);
   for (const { id } of entries) {
     const entry = found(getEntry(id));
-    clearReferences([entry]);
     for (const [tree, holdersInTree] of holders) leaveParents(entry, tree, holdersInTree);
-    deleteEntry(entry);
+    if (referredTo.has(entry.uuid)) eraseContent(entry);
+    else {
+      clearReferences([entry]);
+      deleteEntry(entry);
+    }
   }
 }
+
+// what is left of a moved entry goes with it
+entryWritten.listen((entry) => {
+  if (entry.isErased && !entry.isMoved) deleteForGood(found(lists.get(entry.listId)), [entry]);
+});
 
 /* ----------------------------------------------------------------- ordering */
 

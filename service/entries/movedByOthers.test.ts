@@ -143,3 +143,22 @@ it('keeps finished tasks finished, and all labels, when a member moves them to a
   });
   expect(labelsOf('Doing', 'Tags')).toEqual(['red', 'blue']);
 });
+
+it('hides the title of a moved entry from those who could not see it before its content was deleted for good', async () => {
+  const customers = await makeList(ada, [{ name: 'Notes', elementcategory: 1 }]);
+  const [orders, former] = [
+    await makeList(ada, [{ name: 'Customer', elementcategory: 16, elementData: { childListUUID: customers.uuid } }]),
+    await makeList(ada),
+  ];
+  const filter = { AND: { TERMS: [{ elementId: customers.byName.Notes.id, modus: 'contains', text: 'Secret', negated: true }] } };
+  await share(customers, ben, { entryRestrictions: { filter } });
+  await share(orders, ben);
+  const ann = await customers.add('Ann', { [`${customers.byName.Notes.uuid}_text`]: 'Secret' });
+  const order = await orders.add('Order', { [keyOf(orders, 'Customer')]: [ann.uuid] });
+  const findShown = (user: TestUser) =>
+    ask(user, 'GET', `${orders.path}/entries/${order.uuid}`).then((entry) => entry[`${keyOf(orders, 'Customer')}_sort`][0].displayString);
+  expect([await findShown(ada), await findShown(ben)]).toEqual(['Ann', undefined]);
+  await ask(ada, 'PUT', `${customers.path}/moveToList/${former.id}`, { listEntryUuids: [ann.uuid] });
+  await ask(ada, 'DELETE', `${customers.path}/deprecated-entries/${ann.uuid}`);
+  expect([await findShown(ada), await findShown(ben)]).toEqual(['Ann', undefined]);
+});

@@ -125,6 +125,55 @@ it('leaves a moved entry in the fields of others, unless they show it in its new
   await ask(ada, 'PUT', `${customers.path}/entries/undo-step`, {}, asStep(uuid(), step));
   expect(await findShown()).toEqual([[ann.uuid], [newBen]]);
   expect(Object.keys(await customers.byTitle())).toEqual(['Ann']);
+
+  const [there] = await ask(ada, 'PUT', `${customers.path}/moveToList/${oneWay.id}`, { listEntryUuids: [ann.uuid] });
+  const [back] = await ask(ada, 'PUT', `lists/${oneWay.id}/moveToList/${customers.id}`, { listEntryUuids: [there.uuid] });
+  expect(await findShown()).toEqual([[back.uuid], [newBen]]);
+});
+
+it('a moved entry that is deleted for good in its former list stays in the fields of others until it is deleted in its new one', async () => {
+  const [customers, former] = [await makeList(ada, [{ name: 'Notes', elementcategory: 1 }]), await makeList(ada)];
+  const link = (name: string) => ({ name, elementcategory: 16, elementData: { childListUUID: customers.uuid } });
+  const orders = await makeList(ada, [link('Customer'), link('Payer')]);
+  // from now on, only the orders have this reference
+  const mirror = `${customers.path}/elements/${orders.byName.Payer.elementData.mirrorElementUUID}`;
+  await ask(ada, 'DELETE', mirror);
+  await ask(ada, 'DELETE', mirror.replace('elements', 'deprecated-elements'));
+  const [ann, ben] = [await customers.add('Ann', { [`${customers.byName.Notes.uuid}_text`]: 'Pays late' }), await customers.add('Ben')];
+  const keys = ['Customer', 'Payer'].map((name) => `${orders.byName[name].uuid}_references`);
+  for (const [title, entry] of [
+    ['First', ann],
+    ['Second', ben],
+  ])
+    await orders.add(title, Object.fromEntries(keys.map((key) => [key, [entry.uuid]])));
+
+  const step = uuid();
+  const [moved] = await ask(ada, 'PUT', `${customers.path}/moveToList/${former.id}`, { listEntryUuids: [ann.uuid] }, asStep(step));
+  await ask(ada, 'DELETE', `${customers.path}/entries/${ben.uuid}`);
+  await ask(ada, 'POST', `${customers.path}/deprecated-entries/delete/filter`, { listEntryUuids: [], shouldDeleteAll: true });
+  const findShown = async () => {
+    const { First, Second } = await orders.byTitle();
+    return [First, Second].map((order) => keys.map((key) => order[`${key}_sort`].map(({ displayString }: any) => displayString).join()));
+  };
+  expect(await findShown()).toEqual([
+    ['Ann', 'Ann'],
+    ['', ''],
+  ]);
+  expect(await customers.all()).toEqual([]);
+  expect(JSON.stringify(await ask(ada, 'GET', `${customers.path}/entries/${ann.uuid}`))).not.toContain('Pays late');
+  expect((await ask(ada, 'GET', `entries/${ann.shortId}/moved`)).entryAllId).toBe(moved.shortId);
+
+  // there is nothing to which the move could be undone
+  await ask(ada, 'PUT', `${customers.path}/entries/undo-step`, {}, asStep(uuid(), step));
+  expect([Object.keys(await customers.byTitle()), Object.keys(await former.byTitle())]).toEqual([[], ['Ann']]);
+
+  await ask(ada, 'DELETE', `${former.path}/entries/${moved.uuid}`);
+  await ask(ada, 'DELETE', `${former.path}/deprecated-entries/${moved.uuid}`);
+  expect(await findShown()).toEqual([
+    ['', ''],
+    ['', ''],
+  ]);
+  expect((await ada.request('GET', `/api/v1/${customers.path}/entries/${ann.uuid}`)).status).toBe(404);
 });
 
 it('sums up all levels of a tree, and what refers to an entry, after a duplicate and a move', async () => {

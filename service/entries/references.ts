@@ -1,9 +1,9 @@
-import { difference, omit, union, uniqBy } from 'lodash-es';
+import { difference, omit, union, uniq, uniqBy } from 'lodash-es';
 import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { elements, elementsOf, isOfCategory } from '../lists/elements';
 import { elementsReferringTo } from '../lists/references';
-import { getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
+import { findLeftBehind, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
 const uuidsOf = (entry: Readonly<ValuesByKey> | undefined, key: `${string}_references`): Uuid[] => entry?.[key] ?? [];
 
@@ -49,6 +49,14 @@ export function clearReferences(entries: readonly StoredEntry[], fields?: Readon
   mirrorReferences(cleared, held);
 }
 
+/** Returns those of the entries, all of one list, to which fields of others refer. */
+export function findReferredTo(entries: readonly StoredEntry[]): ReadonlySet<Uuid> {
+  const elements = entries.length ? elementsReferringTo(entries[0].listId) : [];
+  const uuidsIn = (element: ListElement) =>
+    referrersOf(entries, element).flatMap((referrer) => uuidsOf(referrer, entryValueKey(element, 'references')));
+  return new Set(elements.flatMap(uuidsIn));
+}
+
 /** Removes entries that are about to be deleted from the references and dependencies of all others. */
 export function removeFromReferrers(entries: readonly StoredEntry[]): void {
   if (!entries.length) return;
@@ -61,6 +69,23 @@ export function removeFromReferrers(entries: readonly StoredEntry[]): void {
         [entryValueKey(element, 'references')]: difference(uuidsOf(referrer, entryValueKey(element, 'references')), uuids),
         ...(tags && { [entryValueKey(element, 'tags')]: omit(tags, uuids) }),
       });
+    }
+  }
+}
+
+/** Lets others refer to entries that are back in their former list, instead of to the archived ones that had stayed behind there. */
+export function referToReturned(entries: readonly StoredEntry[]): void {
+  const returned = new Map<Uuid, Uuid>();
+  const left = entries.flatMap((entry) => {
+    const here = findLeftBehind(entry).filter(({ listId }) => listId === entry.listId);
+    for (const { uuid } of here) returned.set(uuid, entry.uuid);
+    return here;
+  });
+  for (const element of left.length ? elementsReferringTo(left[0].listId) : []) {
+    const key = entryValueKey(element, 'references');
+    for (const referrer of referrersOf(left, element)) {
+      const references = uniq(uuidsOf(referrer, key).map((uuid) => returned.get(uuid) ?? uuid));
+      mirrorReferences([writeEntry(referrer.id, { [key]: references })], [referrer]);
     }
   }
 }

@@ -72,11 +72,16 @@ function withoutArchived(entries: readonly StoredEntry[], { permissions }: Grant
   return entries.filter((entry) => !entry.deprecated_at || (mayArchive && (entry.deprecated_by ?? null) === userId));
 }
 
-/** Returns the entries that a grant lets its holder see. */
-const admitted = (list: List, entries: readonly StoredEntry[], grant: Grant) =>
-  matchingEntries(list, grant.isPublic ? withoutArchived(entries, grant) : entries, grant.entryRestrictions?.filter);
-
 const hasFilter = ({ entryRestrictions }: Grant) => Boolean(entryRestrictions?.filter && !isFilterEmpty(entryRestrictions.filter));
+
+/** Returns the entries that a grant lets its holder see. */
+function admitted(list: List, entries: readonly StoredEntry[], grant: Grant): readonly StoredEntry[] {
+  const shown = grant.isPublic ? withoutArchived(entries, grant) : entries;
+  if (!hasFilter(grant)) return shown;
+  // an erased entry could match the filter only because its content is gone
+  const withContent = shown.filter(({ isErased }) => !isErased);
+  return matchingEntries(list, withContent, grant.entryRestrictions?.filter);
+}
 
 /** Whether the holder of a grant does not see every entry. */
 export const isWithheld = (grant: Grant) => Boolean(grant.isPublic) || hasFilter(grant);

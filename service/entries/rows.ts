@@ -55,7 +55,7 @@ function makeColumn(rows: readonly Row[], read: Reader): Column {
 
 const storedColumns = [
   ...['uuid', 'shortId', 'listId', 'displayString', 'checklists', 'comment_count', 'occurrence'],
-  ...['created_at', 'updated_at', 'created_by', 'updated_by', 'deprecated_by', 'isMoved'],
+  ...['created_at', 'updated_at', 'created_by', 'updated_by', 'deprecated_by', 'isMoved', 'isErased'],
   ...['originProvider', 'originData', 'origin_created_at', 'origin_updated_at'],
 ];
 

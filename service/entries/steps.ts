@@ -382,7 +382,10 @@ function exchangeBack({ listId, otherListId, added = [], archived = [], isUnlink
   const grant = demand('deprecateListEntries', 'list', list.id);
   demand('deprecateListEntries', 'list', other.id);
   const { unchanged } = notes();
-  const mayReturn = ({ id, otherId }: Archived) => getEntry(id)?.deprecated_at && (!otherId || unchanged.has(otherId));
+  const mayReturn = ({ id, otherId }: Archived) => {
+    const entry = getEntry(id);
+    return entry?.deprecated_at && !entry.isErased && (!otherId || unchanged.has(otherId));
+  };
   const [returning, staying] = partition(archived, mayReturn);
   const back = returning.map(({ id }) => found(getEntry(id)));
   const leaving = otherListId ? returning.map(({ otherId = 0 }) => otherId) : [...unchanged];

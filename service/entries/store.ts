@@ -76,6 +76,10 @@ export function findMoved(allId: string): StoredEntry | undefined {
   return entry;
 }
 
+/** Returns the entries in other lists, or earlier in this one, that lead to this one since it was moved. */
+export const findLeftBehind = ({ id }: StoredEntry): StoredEntry[] =>
+  entries.where({ movedTo: id }).flatMap((left) => [left, ...findLeftBehind(left)]);
+
 /** Finds an entry by id, uuid or short id, removed ones included. */
 export function findEntry(listId: number, allId: string | number): StoredEntry {
   const entry = found(entries.find(allId));

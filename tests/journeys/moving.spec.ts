@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList, type TestList } from '../fixtures/lists';
-import { details, openAs, titles } from '../fixtures/screens';
+import { details, field, openAs, titles } from '../fixtures/screens';
 import { ask, disturb, signUp, type TestUser } from '../fixtures/service';
 
 const readEntries = (user: TestUser, { id }: Pick<TestList, 'id'>): Promise<Record<string, unknown>[]> =>
@@ -355,6 +355,44 @@ test('the archive restores moved entries only one by one, and says where they ar
   await expect(details(page)).toContainText('Posters');
   await expect(page).toHaveURL(new RegExp(`/i/${to.shortId}/`));
   expect((await readEntries(ada, from)).map(({ displayString }) => displayString)).toEqual(['Stand', 'Lights']);
+});
+
+test('a moved customer stays in an order after the archive was emptied, which leads to their new list', async ({
+  browser,
+  page,
+  service,
+}) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  const customers = await makeList(ada, { name: 'Customers' });
+  const [orders, former] = [await makeList(ada, { name: 'Orders' }), await makeList(ada, { name: 'Former customers' })];
+  for (const list of [customers, orders, former]) await shareList(ada, list, ben);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${customers.id}`);
+  const customer = await makeField(ada, orders, 'Customer', 'References', { childListUUID });
+  const ann = await makeEntry(ada, customers, 'Ann');
+  const order = await makeEntry(ada, orders, 'Roses', { [`${customer.uuid}_references`]: [ann.uuid] });
+  await ask(ada, 'PUT', `lists/${customers.id}/moveToList/${former.id}`, { listEntryUuids: [ann.uuid] });
+
+  const pageOfBen = await (await browser.newContext({ baseURL: service.url })).newPage();
+  const archives = [];
+  for (const [own, user] of [
+    [page, ada],
+    [pageOfBen, ben],
+  ] as const) {
+    await openAs(own, user, customers.path);
+    await own.getByRole('button', { name: 'List settings' }).click();
+    const hub = own.locator('.tavrin-hub');
+    await hub.getByRole('button', { name: /^Archive$/ }).click();
+    await expect(titles(own).and(hub.locator('*'))).toHaveText(['Ann']);
+    archives.push(hub);
+  }
+  await archives[0].getByRole('button', { name: 'Delete this entry' }).click();
+  await topDialog(page).getByRole('button', { name: 'Delete', exact: true }).click();
+  for (const archive of archives) await expect(archive).toContainText('No archived entries');
+
+  await pageOfBen.goto(`/i/${orders.shortId}/${order.shortId}`);
+  await field(pageOfBen, 'Customer').getByText('Ann').click();
+  await details(pageOfBen).getByRole('button', { name: 'Open', exact: true }).click();
+  await expect(pageOfBen).toHaveURL(new RegExp(`/i/${former.shortId}/`));
 });
 
 test('a checklist item that is not added yet can be copied after the user has moved the entry', async ({ page, service }) => {

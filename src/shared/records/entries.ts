@@ -121,6 +121,8 @@ export interface EntryColumns extends Timestamps {
   deprecated_by_displayname?: string | null;
   /** True for an archived entry that has been moved to another list, where it has a new uuid. */
   isMoved?: boolean;
+  /** True if such an entry was deleted for good. Only its title is left, for those that refer to it, and the archive does not show it. */
+  isErased?: boolean;
   /** In the response to a change of such an entry: where the change was also made. */
   changedIn?: MovedEntry;
   /** True in the response to a new entry that its creator cannot see, because the access to the list is restricted. */

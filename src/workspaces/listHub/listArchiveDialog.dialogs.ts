@@ -8,6 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import type { TextId } from '../../shared/textIds';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import { isInArchive } from '../../shared/utils/views/listData';
 import { findArchivePosition, makeArchive } from './archive';
 
 const filterDebounceMilliseconds = 500;
@@ -155,7 +156,7 @@ lazyModule('tavrin.dialogs').factory(
               },
               getFilter: () => localFilter$.getValue().filter,
               loadListEntries: archive.loadEntries,
-              isListEntryValid: (entry: ListEntry) => entry.listId === listId && Boolean(entry.deprecated_at),
+              isListEntryValid: (entry: ListEntry) => entry.listId === listId && isInArchive(entry),
               findIndexOfListEntry: (entry: ListEntry) => findArchivePosition(listEntries, entry),
               onListEntriesTotalChanged: archive.changeTotal,
               reloadScrollableBadges: archive.reload,

@@ -4,6 +4,7 @@ import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../../recor
 import {
   countLiveMatches,
   findLiveMatches,
+  isInArchive,
   isLive,
   type ListData,
   makeMatcher,
@@ -23,7 +24,7 @@ export interface EntryScope {
 }
 
 function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, excludeListEntryUUIDs }: EntryScope): EntryTest {
-  const isInScope = allowDeprecated ? (entry: ListEntry) => !onlyDeprecated || !isLive(entry) : isLive;
+  const isInScope = allowDeprecated ? (entry: ListEntry) => isInArchive(entry) || (!onlyDeprecated && isLive(entry)) : isLive;
   const excluded = new Set(excludeListEntryUUIDs);
   return excluded.size > 0 ? (entry) => isInScope(entry) && !excluded.has(entry.uuid) : isInScope;
 }

@@ -2,7 +2,7 @@ import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, User
 import { getElementCategoryName } from '../elementCategoryName';
 import { foldText } from '../foldText';
 import { toSearchedDigits, toSearchedTexts } from '../numbers';
-import { isLive } from '../views/listData';
+import { isInArchive, isLive } from '../views/listData';
 
 /** The words of a search, prepared for comparisons. */
 interface SearchWords {
@@ -100,7 +100,7 @@ export function findHits(
 ): Hit[] {
   const weight = isPreferred ? PREFERRED_LIST_WEIGHT : 1;
   return entries
-    .filter((entry) => isLive(entry) !== searchInArchive && !excluded.has(entry.uuid))
+    .filter((entry) => (searchInArchive ? isInArchive(entry) : isLive(entry)) && !excluded.has(entry.uuid))
     .map((entry) => ({ entry, score: weight * getScoreForEntry({ ...words, entry, elements, elementcategoriesById }) }))
     .filter(({ score }) => score > 0)
     .sort(byAge);

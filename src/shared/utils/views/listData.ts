@@ -32,6 +32,7 @@ export function remember<Result>({ cache }: Pick<ListData, 'cache'>, query: unkn
 }
 
 export const isLive = ({ deprecated_at }: Pick<ListEntry, 'deprecated_at'>): boolean => !deprecated_at;
+export const isInArchive = (entry: Pick<ListEntry, 'deprecated_at' | 'isErased'>): boolean => !isLive(entry) && !entry.isErased;
 
 /** Returns a function that checks whether an entry matches the filter. An empty filter matches all entries. */
 export const makeMatcher = (context: FilterContext, filter: FilterTree | null | undefined): EntryTest =>
