@@ -61,7 +61,7 @@ const errorOf = (run: { changedData: { failedAction?: { error: { message: string
 /** Waits until all automations have run. */
 async function settle() {
   const database = new (engine().DatabaseSync)(databaseFile(service.folder));
-  const countWaiting = () => database.prepare('SELECT count(*) AS count FROM automationEvents').get().count;
+  const countWaiting = () => database.prepare('SELECT count(*) AS count FROM automationEvents WHERE turn IS NOT NULL').get().count;
   await vi.waitFor(() => expect(countWaiting()).toBe(0), { timeout: 15_000, interval: 50 });
   database.close();
 }
@@ -328,15 +328,23 @@ it('does not see new entries and lists that are gone, and changes that are undon
   // automations have just run, and run again in a second
   expect(await countRuns()).toEqual([1, 0]);
   const step = uuid();
-  await ask(ada, 'DELETE', `${list.path}/entries/${(await list.add('Mistake')).id}`, {});
+  const mistake = `${list.path}/entries/${(await list.add('Mistake')).id}`;
+  const [removed, restored] = [uuid(), uuid()];
+  await ask(ada, 'DELETE', mistake, {}, asStep(removed));
   await move(done, step);
   await move(doing, uuid(), step);
   expect(await countRuns()).toEqual([1, 0]);
   await move(done, uuid());
   expect(await countRuns()).toEqual([1, 1]);
+  // it is new once more after a redo, but only once
+  await ask(ada, 'PUT', `${mistake}/restore`, {}, asStep(restored, removed));
+  expect(await countRuns()).toEqual([2, 1]);
+  await ask(ada, 'DELETE', mistake, {}, asStep(removed, restored));
+  await ask(ada, 'PUT', `${mistake}/restore`, {}, asStep(uuid(), removed));
+  expect(await countRuns()).toEqual([2, 1]);
   await list.add('Late');
   await ask(ada, 'DELETE', list.path, {});
-  expect(await countRuns()).toEqual([1, 1]);
+  expect(await countRuns()).toEqual([2, 1]);
 });
 
 it('returns an entry that it has archived if the change before is undone, but not if that has added the entry', async () => {

@@ -134,13 +134,17 @@ function isOver({ listId, entryId, before, hasBegun }: EntryEvent): boolean {
   return !entry || Boolean(lists.get(listId)?.deprecated_at) || (!before && !hasBegun && entry.deprecated_at !== null);
 }
 
+/** Whether somebody can still restore the new entry, for example with a redo. Then it is new once more. */
+const mayReturn = ({ entryId, before, chainId }: EntryEvent): boolean => !before && !chainId && Boolean(getEntry(entryId)?.deprecated_at);
+
 /** Handles the next event in the queue for one automation. Returns whether there was one. */
 function runNext(): boolean {
-  const [event] = entryEvents.select('true ORDER BY "turn", id LIMIT 1');
+  const [event] = entryEvents.select('"turn" IS NOT NULL ORDER BY "turn", id LIMIT 1');
   if (!event) return false;
   const { id, entryId, chainId } = event;
   const [automationId, ...automationIds] = isOver(event) ? [] : event.automationIds;
   if (automationIds.length) entryEvents.update(id, { automationIds, hasBegun: true });
+  else if (!automationId && mayReturn(event)) entryEvents.update(id, { turn: null });
   else entryEvents.remove(id);
   if (automationId) attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
   if (chainId && !entryEvents.value('count(*)', '"chainId" = ?', chainId)) removeWith('chainId', chainId);

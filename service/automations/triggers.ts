@@ -7,7 +7,7 @@ import { now, table } from '../db/database';
 import { matchingEntries, visibleOf } from '../entries/responses';
 import type { StoredEntry } from '../entries/store';
 import { findChangedKeys } from '../entries/values';
-import { entryWritten } from '../events';
+import { entryDeleted, entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
 import { findWatching } from './store';
@@ -18,8 +18,11 @@ export interface EntryEvent {
   id: number;
   listId: number;
   entryId: number;
-  /** The place in the queue. Lists take turns, so that one with many changes does not keep the others waiting. */
-  turn: number;
+  /**
+   * The place in the queue. Lists take turns, so that one with many changes does not keep the others waiting. Null for a new entry that was
+   * archived before its turn: it has none until it is restored.
+   */
+  turn: number | null;
   created_at: Stamp;
   /** Null: the entry is new. */
   before: StoredEntry | null;
@@ -67,7 +70,9 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   if (automationIds.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
   const isSeen = queued?.hasBegun || queued?.causes;
-  if (queued && (queued.created_at === now() || (undone && !isSeen))) entryEvents.update(queued.id, { after });
+  const isRestored = before?.deprecated_at && !after.deprecated_at;
+  if (queued && (queued.created_at === now() || ((undone || isRestored) && !isSeen)))
+    entryEvents.update(queued.id, { after, turn: queued.turn ?? nextTurnOf(listId) });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     entryEvents.insert({
       listId,
@@ -84,6 +89,9 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
 }
 
 entryWritten.listen(queueEvent);
+entryDeleted.listen(({ id: entryId }) => {
+  for (const { id } of entryEvents.where({ entryId, turn: null })) entryEvents.remove(id);
+});
 
 const findRemovedLabels = ({ elementData }: ListElement) =>
   (elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => deprecated_at).map(({ id }) => id);
