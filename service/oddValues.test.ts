@@ -63,6 +63,20 @@ it('values that the server reads are checked when they are stored, and all other
   }
 });
 
+it('settings stay short, since requests of others read them', async () => {
+  const list = await makeList(ada);
+  const settings = (key: string) => ({ [key]: 'x'.repeat(300_000) });
+  for (const [path, given] of [
+    ['users/me/settings', settings],
+    [list.path, (key: string) => ({ settings: settings(key) })],
+    [`workspaces/${list.workspaceId}`, (key: string) => ({ settings: settings(key) })],
+  ] as const) {
+    // each request adds its keys to the stored ones
+    const codes = [await codeOf(ada, 'PUT', path, given('one')), await codeOf(ada, 'PUT', path, given('two'))];
+    expect(codes, path).toEqual([undefined, 'C21']);
+  }
+});
+
 it("changes, notifications and reminders of others go on if a user's stored settings cannot be used", async () => {
   silenceLog();
   const list = await makeList(ada, [{ name: 'Due', elementcategory: 4 }]);

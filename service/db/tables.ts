@@ -17,7 +17,8 @@ import type {
   View,
   Workspace,
 } from '../../src/shared/records';
-import { table } from './database';
+import { failure } from '../http/errors';
+import { type Table, table } from './database';
 
 /** Tables that rights and push messages are derived from. Every other table is declared in the module that it belongs to. */
 
@@ -116,3 +117,17 @@ export const templates = table<{
   workspaceId: number | null;
 }>('templates', { columns: ['uuid', 'listId', 'workspaceId'] });
 export const userTags = table<UserTag & { userId: number }>('userTags', { columns: ['uuid', 'userId'] });
+
+const MOST_SETTINGS = 500_000;
+
+/** Requests of others read these records many times, with all that one person has put into the settings. */
+function limitSettings<Row extends { id: number; settings?: object | null }>(limited: Table<Row>): void {
+  const sizeOf = (record?: Row) => JSON.stringify(record?.settings ?? {}).length;
+  limited.onWrite((record, before) => {
+    const size = sizeOf(record);
+    if (size > MOST_SETTINGS && size > sizeOf(before)) throw failure('API_VALIDATION_FAILED', 'The settings are too long.');
+  });
+}
+limitSettings(users);
+limitSettings(workspaces);
+limitSettings(lists);
