@@ -1173,8 +1173,19 @@ describe('a single request', () => {
     expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', { ...calendar, dateFrom: '9998-12-01' })).toBe(200);
   });
 
-  it('can only create a limited number of entries, terms and levels', async () => {
+  it('can only create a limited number of fields, entries, terms and levels', async () => {
     const list = await makeList(ada, [{ name: 'Tree', elementcategory: 18 }]);
+    expect(await statusOf(ada, 'POST', `${list.path}/elements`, Array(500).fill({ name: 'Count', elementcategory: 2 }))).toBe(400);
+    const orderBy = Array(101).fill({ column: 'id', direction: 'ASC' });
+    expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, { orderBy })).toBe(400);
+    const chart = (count: number) => ({
+      graphParameters: {
+        xAxisElementParams: [{ elementId: list.byName['Created at'].id }],
+        yAxisElementParams: Array(count).fill({ elementId: 'COUNT', identifier: 'a' }),
+      },
+    });
+    const draw = (count: number) => statusOf(ada, 'POST', `${list.path}/entries/filter/graph`, chart(count));
+    expect([await draw(100), await draw(101)]).toEqual([200, 400]);
     const filter = (count: number, elementId: number) => ({ filter: { AND: { TERMS: Array(count).fill({ elementId, text: 'a' }) } } });
     const parent = await list.add('Top');
     const subentries = `${list.path}/entries/${parent.id}/elements/${list.byName.Tree.id}/subentries-bulk`;
@@ -1222,7 +1233,7 @@ describe('a single request', () => {
     expect(await statusOf(visitor, 'PUT', 'users/me/settings', long)).toBe(401);
     expect(await statusOf(eve, 'PUT', list.path, long)).toBe(404);
     expect(await statusOf(visitor, 'POST', 'auth/login', { ...long, emailOrUsername: 'a', password: 'b' })).toBe(400);
-    expect(await statusOf(ada, 'PUT', 'users/me/settings', long)).toBe(200);
+    expect(await statusOf(ada, 'POST', `${list.path}/entries`, { [list.title]: long.settings.text })).toBe(200);
   });
 
   it('closes a socket that names too many rooms', async () => {
@@ -1237,7 +1248,7 @@ describe('a single request', () => {
     const closed = new Promise((resolve) => socket.on('close', resolve));
     socket.pause();
     // the system itself holds some megabytes
-    for (const text of 'abcdefgh') await ask(eve, 'PUT', list.path, { settings: { text: text.repeat(2_000_000) } });
+    for (const text of 'abcdefghijklmnop') await ask(eve, 'PUT', list.path, { description: text.repeat(1_000_000) });
     socket.resume();
     expect(await closed).toBe(1006);
   });

@@ -111,8 +111,11 @@ const orderTerm = fields({
   direction: optional(orNull(oneOf('asc', 'desc', 'ASC', 'DESC'))),
 });
 
+/** Entries that are equal in one term are compared by the next. */
+const MAXIMAL_ORDER_TERMS = 100;
+
 export const order: Check<OrderTerm[]> = (value, name) => {
-  const terms = listOf(orderTerm)(value, name);
+  const terms = listOf(orderTerm, MAXIMAL_ORDER_TERMS)(value, name);
   demandClearOrder(value, name);
   return terms.map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));
 };

@@ -177,6 +177,9 @@ function makeMirror(element: ListElement, list: List): void {
   elements.update(element.id, { elementData: { ...element.elementData, mirrorElementUUID: mirror.uuid } });
 }
 
+/** With their number grows how long each further one takes, and each entry. */
+const MOST_FIELDS = 500;
+
 function insertElement(
   list: List,
   { uuid, name, description, elementcategory, businessData, elementData, ...rest }: NewElement,
@@ -185,6 +188,7 @@ function insertElement(
   if (!category) throw failure('API_VALIDATION_FAILED', 'There is no such type of field.');
   checkDescription(description);
   const siblings = elements.where({ listId: list.id });
+  if (siblings.length >= MOST_FIELDS) throw failure('API_VALIDATION_FAILED', `A list has ${MOST_FIELDS} fields at most.`);
   const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
   if (isThere) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ONE_SUCH_FIELD');
   const data: GivenElementData = { ...category.elementDataDefaults, ...elementData };

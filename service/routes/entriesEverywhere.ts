@@ -30,6 +30,8 @@ import { route } from '../http/route';
 
 const paging = { skip: optional(amount), limit: optional(amount) };
 const MAXIMAL_VALUE_KEYS = 100;
+/** A chart adds up all entries for each of them. */
+const MAXIMAL_SERIES = 100;
 const filter = optional(orNull(filterTree));
 const source = fields({
   listId: integer,
@@ -135,6 +137,7 @@ export default [
             aggregateModus: optional(orNull(text)),
             identifier: text,
           }),
+          MAXIMAL_SERIES,
         ),
       }),
     },
