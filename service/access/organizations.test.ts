@@ -202,7 +202,12 @@ it('can restrict access to its lists to its own IP addresses', async () => {
   const reminder = { uuid: uuid(), listId: list.id, entryId: (await list.add('Secret')).id, alarmDate };
   await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
   const { messages, socket } = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+  await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser' });
+  const newsOfEve = async () => (await ask(eve, 'GET', 'users/me/resources-updated-at')).notifications;
+  const before = await newsOfEve();
   await restrictStored([{ addresses: ['10.0.0.0/8'] }]);
+  // clients that lack the notification have to load it later
+  expect(await newsOfEve()).not.toBe(before);
   expect(await ask(ada, 'GET', 'users/me/lists-without-workspace-access')).toEqual([]);
   // its title and the notification tell something about the list
   const heard = (name: string) => messages.filter(({ modelName }) => modelName === name);
@@ -212,6 +217,7 @@ it('can restrict access to its lists to its own IP addresses', async () => {
   const react = (user: TestUser) => codeOf(user, 'POST', `activities/${comment.uuid}/reactions`, { uuid: uuid(), emoji: '👍' });
   expect([await react(ada), await react(carl)]).toEqual(['A5', 'C2']);
   await restrictStored([]);
+  expect(await newsOfEve()).toBe(before);
   expect(await restrict('127.0.0.0/8', '::1')).toBeUndefined();
   expect((await ask(ada, 'GET', list.path)).id).toBe(list.id);
   expect((await ask(ada, 'PUT', `${home}/settings`, { ipAddressRestrictions: [] })).settings.ipAddressRestrictions).toEqual([]);

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import type { Stamp, UserTimestamps } from '../../src/shared/records';
 import { effectiveAccesses } from '../access/accesses';
 import { newestRenaming } from '../access/renamedPeople';
-import type { Holder } from '../access/rights';
-import { notifications } from '../activity/notificationStore';
+import { grantOf, type Holder } from '../access/rights';
+import { notifications, type StoredNotification } from '../activity/notificationStore';
 import { startedAt } from '../db/database';
 import { userTags } from '../db/tables';
 import { tagAssignments } from '../entries/tags';
@@ -24,6 +24,9 @@ function markOf(records: object[]): Stamp | null {
 export function userStamps(holder: Holder): UserTimestamps {
   const userId = holder.userId!;
   const seen = workspacesWithLists(holder);
+  // An organization can refuse the IP address. Clients load its notifications once the user is back at an allowed one.
+  const isShown = ({ listId, workspaceId }: StoredNotification) =>
+    listId ? grantOf(holder, 'list', listId) : workspaceId && grantOf(holder, 'workspace', workspaceId);
   return {
     accesses: markOf(effectiveAccesses(holder)),
     workspaces: markOf(seen),
@@ -31,7 +34,7 @@ export function userStamps(holder: Holder): UserTimestamps {
     userViews: markOf(viewsOfUser(userId)),
     userTags: markOf(userTags.where({ userId })),
     userTagAssignments: markOf(tagAssignments.where({ userId })),
-    notifications: markOf(notifications.where({ receiverId: userId, isNew: true })),
+    notifications: markOf(notifications.where({ receiverId: userId, isNew: true }).filter(isShown)),
     people: newestRenaming(),
     startedAt: startedAt(),
   };
