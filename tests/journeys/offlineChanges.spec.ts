@@ -142,8 +142,6 @@ test('changes made offline wait while the organization refuses the IP address', 
   network.cut();
   network.moveTo('127.0.0.1');
   network.mend();
-  // the home screen does not always load the lists again by itself
-  await page.reload();
   await page.getByRole('link', { name: 'Errands' }).click();
   await expect(titles(page)).toHaveText('Apple pie');
   const saved = async () => (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 }))[0][list.titleKey];

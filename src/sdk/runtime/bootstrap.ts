@@ -170,9 +170,11 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  /** The push about a lost access can be missed. With outdated accesses, it would go unnoticed if the user gets the access back. */
-  const onListsGone = () =>
-    void commands.syncAccesses().catch((error: unknown) => console.error('The accesses could not be read again.', error));
+  /**
+   * The push about a lost access can be missed, and there is none if an organization refuses the IP address. The timestamps are loaded
+   * too: with those from before the loss, it would go unnoticed if the user gets the lists back. The next reconnect repeats a failed load.
+   */
+  const onListsGone = () => void commands.syncAllUserResources().catch(() => {});
   const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown, onListsGone });
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));

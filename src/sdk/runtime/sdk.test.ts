@@ -254,14 +254,32 @@ test('ignores accesses that arrive after those of a later request', async () => 
   expect(sdk.components.inMemoryDb.getData().accesses).toHaveLength(2);
 });
 
-test('reloads the accesses if the server no longer returns a list', async () => {
-  const { sdk, asked } = startWithResponses({
+test('reloads the lists if the server refuses one, and again when it no longer does', async () => {
+  const here = { accesses: '1', workspaces: '1', lists: '1' };
+  const workspaces = [{ id: 1, uuid: 'w', lists: [{ id: 1, uuid: 'l', workspaceId: 1 }] }];
+  const { sdk, answers, asked } = startWithResponses({
     'multiple-lists/updated-at': {},
+    'users/me/resources-updated-at': here,
     'users/me/sync-accesses': [],
+    'users/me/workspacesWithLists': workspaces,
+  });
+  const held = () => sdk.components.inMemoryDb.getData().workspacesWithLists;
+  await sdk.command('syncAllUserResources');
+  expect(held()).toEqual(workspaces);
+
+  // at another IP address
+  Object.assign(answers, {
+    'users/me/resources-updated-at': { accesses: '2', workspaces: null, lists: null },
     'users/me/workspacesWithLists': [],
   });
+  asked();
   await sdk.command('ensureSynchronizations', { listIds: [1], workspaceIds: [] });
-  await vi.waitFor(() => expect(asked()).toContain('users/me/sync-accesses'));
+  await vi.waitFor(() => expect(held()).toEqual([]));
+  expect(asked()).toContain('users/me/sync-accesses');
+
+  Object.assign(answers, { 'users/me/resources-updated-at': here, 'users/me/workspacesWithLists': workspaces });
+  await sdk.command('syncAllUserResources');
+  expect(held()).toEqual(workspaces);
 });
 
 test('keeps a list that is created or shared while all lists are reloading', async () => {

@@ -493,7 +493,7 @@ test('a list that the user can no longer access is removed with its offline copy
   expect(sdk.events).toContainEqual(
     expect.objectContaining({ resource: 'LIST', changes: expect.objectContaining({ removed: expect.anything() }) }),
   );
-  expect(sentTo('updated-at')).toHaveLength(2);
+  expect(sentTo('multiple-lists/updated-at')).toHaveLength(2);
 
   // the sign-in page of a public network does not remove any lists
   const other = await makeList(user);
