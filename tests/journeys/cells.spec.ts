@@ -508,6 +508,27 @@ for (const grid of ['table', 'timeline'] as const)
   });
 
 for (const grid of ['table', 'timeline'] as const)
+  test(`the text of a colleague is kept if Ctrl+Z or Shift+Enter continues an edit: ${grid}`, async ({ page, service }) => {
+    const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+    const { list, addRow, open, read } = await makeSheet(ada);
+    const note = await makeField(ada, list, 'Note', 'Textfield');
+    const key = `${note.uuid}_text`;
+    await shareList(ada, list, ben, 'listAdmin');
+    const entries = [await addRow(1, { [key]: 'All well' }), await addRow(2, {})];
+    await open(page, grid, [note]);
+    await selectFirst(page, note);
+    for (const [row, keys] of ['{Escape}{Control+z}{Enter}', '{Shift+Enter}'].entries()) {
+      await play(page, 'Net torn', 0);
+      await ask(ben, 'PUT', `lists/${list.id}/entries/${entries[row].id}`, { [key]: 'Two hurt' });
+      await expect(page.locator(`[role="gridcell"][list-element-uuid="${note.uuid}"]`).nth(row)).toContainText('Two hurt');
+      await play(page, keys, 0);
+    }
+    await expect(topDialog(page).locator(':focus')).toContainText('Net torn');
+    await page.keyboard.press('Tab');
+    await expect.poll(() => read(entries, key)).toEqual([0, 1].map(() => expect.stringMatching(/^Two hurt\nNet torn\s*$/)));
+  });
+
+for (const grid of ['table', 'timeline'] as const)
   test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);
     const { list, addRow, open, read } = await makeSheet(ada);

@@ -82,8 +82,8 @@ export interface InputCell {
   onEnd(): void;
   /** Calls `leave`, and selects another cell. */
   goOn(by: CellMove): void;
-  /** Opens the dialog for the value. It starts with the text if there is one. */
-  openDialog(text: string | undefined): void;
+  /** Opens the dialog for the value. It starts with the text if there is one, which was typed when the entry was like this. */
+  openDialog(typed: (Pick<CellTarget, 'listEntry'> & { text: string }) | undefined): void;
 }
 
 /** The input in a selected cell. It waits, invisibly, until something is typed or the stored value is edited. */

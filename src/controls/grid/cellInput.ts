@@ -102,9 +102,9 @@ class OpenCellInput implements CellInput {
     this.element.ariaLabel = this.isInUse ? name : `${name} ${stored}${this.#getText()}`;
   }
 
-  #start(shown: string) {
+  #start(shown: string, former = this.cell.getTarget().listEntry) {
     this.#shown = shown;
-    this.#former = this.cell.getTarget().listEntry;
+    this.#former = former;
     this.element.classList.remove(waitingInputClass);
     this.element.classList.toggle('tavrin-cell-input--added', this.#isAdded());
     this.#describe();
@@ -138,12 +138,12 @@ class OpenCellInput implements CellInput {
     this.#check();
   }
 
-  /** Continues an edit that was not saved. `shown` is what the input has shown before. */
-  resume(text: string, shown: string) {
+  /** Continues an edit that was not saved. `shown` is what the input has shown before, and `former` the entry at that time. */
+  resume(text: string, shown: string, former?: ListEntry) {
     this.focus();
     this.element.value = text;
     this.#isNew = shown === '';
-    if (!this.isInUse) this.#start(shown);
+    if (!this.isInUse) this.#start(shown, former);
     this.#onInput();
   }
 
@@ -210,9 +210,12 @@ class OpenCellInput implements CellInput {
   #openText() {
     const textType = getTextType(this.cell.getTarget());
     const line = this.element.value;
-    const text = this.#isAdded() ? addAtEnd(this.#getStoredText(), textType, line) : toTextOfType(line, textType);
+    const isAdded = this.#isAdded();
+    const text = isAdded ? addAtEnd(this.#getStoredText(), textType, line) : toTextOfType(line, textType);
+    // a line that replaces the text is merged with what a colleague has saved since
+    const { listEntry } = isAdded || !this.#former ? this.cell.getTarget() : { listEntry: this.#former };
     this.discard();
-    this.cell.openDialog(text + (textType === textTypes.HTML ? '<div><br></div>' : '\n\n'));
+    this.cell.openDialog({ listEntry, text: text + (textType === textTypes.HTML ? '<div><br></div>' : '\n\n') });
   }
 
   #getStoredText() {
@@ -231,12 +234,12 @@ class OpenCellInput implements CellInput {
 
   /** Ctrl+Z pressed next continues the edit with what was typed. */
   #abort() {
-    const [typed, shown, { cell }] = [this.getTyped(), this.#shown ?? '', this];
+    const [typed, shown, former, { cell }] = [this.getTyped(), this.#shown ?? '', this.#former, this];
     this.discard();
     // an unsaved text stays in the cell, unless it was in the input
     if (!this.#isNew) this.#texts.forgetUnsaved(cell.getTarget());
     cell.onEnd();
-    if (typed !== undefined) this.$injector.get('TextEditing').onUndo(() => this.element.isConnected && this.resume(typed, shown));
+    if (typed !== undefined) this.$injector.get('TextEditing').onUndo(() => this.element.isConnected && this.resume(typed, shown, former));
   }
 
   #onBlur() {

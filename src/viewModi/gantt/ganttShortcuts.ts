@@ -90,9 +90,9 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
           saveInput();
           void goOn(by);
         },
-        openDialog(text) {
-          if (text === undefined) openDialog(getTarget(), node);
-          else $injector.get('ValueDialogs').text({ ...getTarget(), domElement: node, goOn, text });
+        openDialog(typed) {
+          if (typed) $injector.get('ValueDialogs').text({ ...getTarget(), domElement: node, goOn, ...typed });
+          else openDialog(getTarget(), node);
         },
       });
     }

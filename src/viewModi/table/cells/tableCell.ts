@@ -226,8 +226,8 @@ export class TableCell implements TableCellControlScope {
         onStart: () => navigation.startEdit(this),
         onEnd: () => navigation.setToRead(this),
         goOn: (by) => holdKeysDuring(() => navigation.goOn(by)),
-        openDialog: (text) =>
-          text === undefined ? this.setToEdit() : this.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, text })),
+        openDialog: (typed) =>
+          typed ? this.showDialog((target) => $injector.get('ValueDialogs').text({ ...target, ...typed })) : this.setToEdit(),
       });
     }
     this.#input.focus();
