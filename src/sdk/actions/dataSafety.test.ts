@@ -491,6 +491,18 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await list.byTitle()).toHaveProperty('Oak and elm');
   },
 
+  async 'a refused change names its entry also if nothing else was queued'({ tab, list, fern, byBen }) {
+    await tab.synchronize();
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_LIST_ENTRY', fern.uuid, { [`${list.byName.Count.uuid}_number`]: 5 });
+    await byBen('DELETE', `entries/${fern.uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${fern.uuid}`);
+    await tab.setOnline(true);
+    await tab.whenSent();
+    const expected = [{ type: 'PLACE_OF_TEXT_WAS_DELETED', displayString: 'Fern', text: '5' }];
+    await vi.waitFor(() => expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual(expected));
+  },
+
   async 'a comment written offline is reported if the entry is now in the archive, where it was not before, or in another list'({
     tab,
     list,

@@ -528,10 +528,13 @@ export function makeFlush(dependencies: Dependencies) {
     const canWarn = warnings.length === members.length && (await hasList(held.identifiers));
     if (wasCleared()) return;
     if (canWarn) {
+      const named = warnings.map((warning, index) => ({
+        ...warning,
+        displayString: warning.displayString ?? titles.get(entryOf(members[index])),
+      }));
+      // if this empties the queue, the titles are cleared
       await discard(action, error);
-      for (const [index, warning] of warnings.entries()) {
-        warnOf(members[index], { ...warning, displayString: warning.displayString ?? titles.get(entryOf(members[index])) });
-      }
+      for (const [index, warning] of named.entries()) warnOf(members[index], warning);
     } else if (action.failSilently && !action.transactionId) await discard(action, error);
     else await note(action.uuid, { error: serializeError(error) });
   }
