@@ -342,6 +342,13 @@ it('does not see new entries and lists that are gone, and changes that are undon
   await ask(ada, 'DELETE', mistake, {}, asStep(removed, restored));
   await ask(ada, 'PUT', `${mistake}/restore`, {}, asStep(uuid(), removed));
   expect(await countRuns()).toEqual([2, 1]);
+  // somebody who finds it in the archive expects no mails about a new entry, also not after another undo
+  const found = `${list.path}/entries/${(await list.add('Found again')).id}`;
+  await ask(ada, 'DELETE', found, {});
+  await settle();
+  await ask(ada, 'PUT', `${found}/restore`, {});
+  await ask(ada, 'PUT', found, { [list.title]: 'Found' }, asStep(uuid(), uuid()));
+  expect(await countRuns()).toEqual([2, 1]);
   await list.add('Late');
   await ask(ada, 'DELETE', list.path, {});
   expect(await countRuns()).toEqual([2, 1]);

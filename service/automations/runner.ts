@@ -14,7 +14,7 @@ import { failure, toFailure } from '../http/errors';
 import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
 import { openList, organizationIdOfList, stepFailure } from './places';
 import { automations, isRunning, type Outcome, recordRun, type StoredAutomation } from './store';
-import { type EntryEvent, entryEvents, fires } from './triggers';
+import { type EntryEvent, entryEvents, fires, keepForUndo } from './triggers';
 import { rememberArchival } from './undo';
 
 /** Limits how many further runs a single change by a user can trigger. */
@@ -134,7 +134,7 @@ function isOver({ listId, entryId, before, hasBegun }: EntryEvent): boolean {
   return !entry || Boolean(lists.get(listId)?.deprecated_at) || (!before && !hasBegun && entry.deprecated_at !== null);
 }
 
-/** Whether somebody can still restore the new entry, for example with a redo. Then it is new once more. */
+/** Whether an undo or a redo can still restore the new entry. Then it is new once more. */
 const mayReturn = ({ entryId, before, chainId }: EntryEvent): boolean => !before && !chainId && Boolean(getEntry(entryId)?.deprecated_at);
 
 /** Handles the next event in the queue for one automation. Returns whether there was one. */
@@ -144,7 +144,7 @@ function runNext(): boolean {
   const { id, entryId, chainId } = event;
   const [automationId, ...automationIds] = isOver(event) ? [] : event.automationIds;
   if (automationIds.length) entryEvents.update(id, { automationIds, hasBegun: true });
-  else if (!automationId && mayReturn(event)) entryEvents.update(id, { turn: null });
+  else if (!automationId && mayReturn(event)) keepForUndo(id);
   else entryEvents.remove(id);
   if (automationId) attempt(`Automation ${automationId} for entry ${entryId}`, () => handleEvent(event, automationId));
   if (chainId && !entryEvents.value('count(*)', '"chainId" = ?', chainId)) removeWith('chainId', chainId);

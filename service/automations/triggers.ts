@@ -11,7 +11,7 @@ import { entryDeleted, entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
 import { findWatching } from './store';
-import { archivedBy } from './undo';
+import { archivedBy, startOfUndo } from './undo';
 
 /** A change that one transaction made to an entry of a watched list. */
 export interface EntryEvent {
@@ -20,7 +20,7 @@ export interface EntryEvent {
   entryId: number;
   /**
    * The place in the queue. Lists take turns, so that one with many changes does not keep the others waiting. Null for a new entry that was
-   * archived before its turn: it has none until it is restored.
+   * archived before its turn: it has none until an undo restores it.
    */
   turn: number | null;
   created_at: Stamp;
@@ -40,7 +40,7 @@ export interface EntryEvent {
 }
 
 export const entryEvents = table<EntryEvent>('automationEvents', {
-  columns: ['listId', 'entryId', 'turn', 'chainId'],
+  columns: ['listId', 'entryId', 'turn', 'chainId', 'created_at'],
   indexes: [['listId', 'turn']],
 });
 
@@ -48,6 +48,16 @@ export const entryEvents = table<EntryEvent>('automationEvents', {
 function nextTurnOf(listId: number): number {
   const last = entryEvents.value<number | null>('max("turn")', '"listId" = ?', listId);
   return last === null ? (entryEvents.value<number | null>('min("turn")', 'true') ?? 0) : last + 1;
+}
+
+/** Keeps the event of a new entry that was archived before its turn, as long as an undo can restore it. */
+export function keepForUndo(id: number): void {
+  for (const old of entryEvents.select('"turn" IS NULL AND "created_at" < ?', startOfUndo())) entryEvents.remove(old.id);
+  entryEvents.update(id, { turn: null });
+}
+
+function forgetKept({ id: entryId }: Pick<StoredEntry, 'id'>): void {
+  for (const { id } of entryEvents.where({ entryId, turn: null })) entryEvents.remove(id);
 }
 
 /** Derived from an entry's place in a tree, so they change whenever a neighbour moves. */
@@ -66,12 +76,13 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const { isUnwatched, automation, appType, step, undone } = caller();
   const { lastEventId = 0, ...chain } = automation?.chain ?? {};
   const { id: entryId, listId } = after;
+  // somebody who takes an entry out of the archive, maybe months later, does not expect mails about a new one
+  if (before?.deprecated_at && !after.deprecated_at && !undone) forgetKept(after);
   const automationIds = isUnwatched ? [] : difference(findWatching(listId), archivedBy().get(entryId) ?? []);
   if (automationIds.length === 0) return;
   const [queued] = entryEvents.select('"entryId" = ? AND id > ? ORDER BY id DESC LIMIT 1', entryId, lastEventId);
   const isSeen = queued?.hasBegun || queued?.causes;
-  const isRestored = before?.deprecated_at && !after.deprecated_at;
-  if (queued && (queued.created_at === now() || ((undone || isRestored) && !isSeen)))
+  if (queued && (queued.created_at === now() || (undone && !isSeen)))
     entryEvents.update(queued.id, { after, turn: queued.turn ?? nextTurnOf(listId) });
   else if (!before || changedElementUUIDs(before, after).length > 0) {
     entryEvents.insert({
@@ -89,9 +100,7 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
 }
 
 entryWritten.listen(queueEvent);
-entryDeleted.listen(({ id: entryId }) => {
-  for (const { id } of entryEvents.where({ entryId, turn: null })) entryEvents.remove(id);
-});
+entryDeleted.listen(forgetKept);
 
 const findRemovedLabels = ({ elementData }: ListElement) =>
   (elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => deprecated_at).map(({ id }) => id);

@@ -21,12 +21,13 @@ interface Archival {
 const archivals = table<Archival>('automationArchivals', { columns: ['step', 'created_at'] });
 
 const DAYS_KEPT = 7;
+/** What was made before can no longer be undone. */
+export const startOfUndo = (): Stamp => new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
 
 /** Lets an entry that the running automation is about to archive return if the user undoes the change that has triggered it. */
 export function rememberArchival(entry: StoredEntry): void {
   const { step, automation } = caller();
-  const end = new Date(Date.parse(now()) - DAYS_KEPT * 86_400_000).toISOString();
-  for (const { id } of archivals.select('"created_at" < ?', end)) archivals.remove(id);
+  for (const { id } of archivals.select('"created_at" < ?', startOfUndo())) archivals.remove(id);
   if (step) archivals.insert({ step, entry: archivalOf(entry), causes: automation!.chain.causes });
 }
 
