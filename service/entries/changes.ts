@@ -436,7 +436,7 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   const restoralOf = ({ isMoved }: StoredEntry) => ({
     deprecated_at: null,
     deprecated_by: null,
-    ...(isMoved && { isMoved: false, movedTo: undefined, movedFields: undefined, isErased: undefined }),
+    ...(isMoved && { isMoved: false, movedTo: undefined, movedFields: undefined }),
   });
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);

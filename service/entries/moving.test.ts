@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { addFile, ask, asStep, makeList, meet, startWith, type TestList, uuid } from '../testing';
+import { addFile, ask, asStep, codeOf, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -162,6 +162,14 @@ it('a moved entry that is deleted for good in its former list stays in the field
   expect(await customers.all()).toEqual([]);
   expect(JSON.stringify(await ask(ada, 'GET', `${customers.path}/entries/${ann.uuid}`))).not.toContain('Pays late');
   expect((await ask(ada, 'GET', `entries/${ann.shortId}/moved`)).entryAllId).toBe(moved.shortId);
+
+  // a change by somebody who does not know yet would be stored where nobody sees it, and stay for good
+  const change = { [`${customers.byName.Notes.uuid}_text`]: 'Called today' };
+  expect(await codeOf(ada, 'PUT', `${customers.path}/entries/${ann.uuid}`, change)).toBe('C2');
+  expect(await codeOf(ada, 'POST', `users/me/${customers.path}/entries/${ann.uuid}/activities`, { message: 'Called today' })).toBe('C2');
+  expect(await codeOf(ada, 'PUT', `${customers.path}/entries/${ann.uuid}/restore`)).toBe('C2');
+  await ask(ada, 'POST', `${customers.path}/deprecated-entries/restore/filter`, { listEntryUuids: [ann.uuid] });
+  expect(Object.keys(await customers.byTitle())).toEqual([]);
 
   // there is nothing to which the move could be undone
   await ask(ada, 'PUT', `${customers.path}/entries/undo-step`, {}, asStep(uuid(), step));

@@ -325,11 +325,18 @@ function mayCorrect({ listId, created_at, created_by, updated_by }: StoredEntry,
   return user !== null && created_by === user.id && (!isPublic || updated_by === user.id) && !hasHadForm(listId, created_at);
 }
 
-/** Finds an entry that the caller may refer to. */
-export function findReachable(list: List, grant: Grant, allId: string | number): StoredEntry {
+/** Finds an entry that the caller may read, also if only its title is left. */
+export function findReadable(list: List, grant: Grant, allId: string | number): StoredEntry {
   const entry = findEntry(list.id, allId);
-  const isReachable = mayReadEntries(grant) ? admitted(list, [entry], grant).length > 0 : mayCorrect(entry, grant);
-  if (!isReachable) throw failure('NOT_FOUND');
+  const isReadable = mayReadEntries(grant) ? admitted(list, [entry], grant).length > 0 : mayCorrect(entry, grant);
+  if (!isReadable) throw failure('NOT_FOUND');
+  return entry;
+}
+
+/** Finds an entry that the caller may refer to. One that was deleted for good takes no changes, although its title can be left. */
+export function findReachable(list: List, grant: Grant, allId: string | number): StoredEntry {
+  const entry = findReadable(list, grant, allId);
+  if (entry.isErased) throw failure('NOT_FOUND');
   return entry;
 }
 

@@ -16,7 +16,7 @@ import {
   toAttachment,
 } from '../activity/comments';
 import { linkTo } from '../entries/movedEntries';
-import { findReachable, toEntry } from '../entries/responses';
+import { findReachable, findReadable, toEntry } from '../entries/responses';
 import { findMoved, getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';
@@ -101,7 +101,7 @@ export default [
   route('GET /api/v1/lists/:listAllId/entries/:entryAllId/activities', 'list: getListActivities', {
     query: { ...page, listElementIds: optional(listOf(integer)) },
     handle({ list, grant, params, query: { listElementIds, ...query } }) {
-      const { id } = findReachable(list, grant, params.entryAllId);
+      const { id } = findReadable(list, grant, params.entryAllId);
       return activityPage({ listIds: [list.id], listEntryId: id }, { ...query, elementIds: listElementIds });
     },
   }),

@@ -25,7 +25,7 @@ import { mergeChecklists } from '../entries/mergeChecklists';
 import { changeWhereMoved } from '../entries/movedEntries';
 import { filterTree, order } from '../entries/queryParameters';
 import { makeNextOfFiled } from '../entries/recurrence';
-import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
+import { findReachable, findReadable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { demandTaken } from '../entries/sentValues';
 import { archive, withoutChanged } from '../entries/steps';
 import { entriesByUuid, getEntry, type StoredEntry, writeEntry, writtenBy } from '../entries/store';
@@ -90,7 +90,7 @@ export default [
   }),
 
   route('GET /api/v1/lists/:listAllId/entries/:entryAllId', 'list: getListEntries', {
-    handle: ({ list, grant, params }) => toEntry(findReachable(list, grant, params.entryAllId)),
+    handle: ({ list, grant, params }) => toEntry(findReadable(list, grant, params.entryAllId)),
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId', 'list: updateListEntries', {
     query: withOthers,
@@ -129,7 +129,7 @@ export default [
     query: withOthers,
     body: removal,
     handle({ list, grant, params, body: { deprecated_at, removeEntriesFromReferences } }) {
-      const entry = findReachable(list, grant, params.entryAllId);
+      const entry = findReadable(list, grant, params.entryAllId);
       const free = withoutChanged([entry]).filter((live) => !live.deprecated_at);
       const removal = { deprecatedAt: deprecated_at };
       if (removeEntriesFromReferences) archive(list, free, { ...removal, isUnlinked: true });

@@ -3,7 +3,7 @@ import { grantOf } from '../access/rights';
 import { markNotifications, shownNotifications, toMinimalNotification, toNotification } from '../activity/notifications';
 import { findSubscription, follow, subscriptionsOf, unfollow } from '../activity/subscriptions';
 import { lists, type StoredUser } from '../db/tables';
-import { findReachable, toEntries, visibleOf } from '../entries/responses';
+import { findReachable, findReadable, toEntries, visibleOf } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
@@ -94,7 +94,7 @@ export default [
 
   route('GET /api/v1/users/me/subscriptions/lists/:listAllId/entries/:entryAllId', 'list: getList', {
     handle: ({ user, list, grant, params }) =>
-      user ? findSubscription(user.id, ofEntry(list.id, findReachable(list, grant, params.entryAllId).id)) : null,
+      user ? findSubscription(user.id, ofEntry(list.id, findReadable(list, grant, params.entryAllId).id)) : null,
   }),
   route('POST /api/v1/users/me/subscriptions/lists/:listAllId/entries/:entryAllId', 'list: getList', {
     handle: ({ user, list, grant, params }) => follow(signedIn(user), ofEntry(list.id, findReachable(list, grant, params.entryAllId).id)),

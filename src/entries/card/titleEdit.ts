@@ -61,7 +61,8 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
 
   function isAllowed() {
     const [list, listElement, listEntry] = [list$.getValue(), findPrimaryElement(), listEntry$.getValue()];
-    if (!listElement || !scope.mayEdit$.getValue() || $injector.get('utils').isVirtualOccurrence(listEntry)) return false;
+    if (!listElement || !scope.mayEdit$.getValue() || listEntry.isErased || $injector.get('utils').isVirtualOccurrence(listEntry))
+      return false;
     return Boolean($injector.get('appConfig').getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry }));
   }
 
