@@ -528,6 +528,29 @@ for (const grid of ['table', 'timeline'] as const)
     await expect.poll(() => read(entries, key)).toEqual([0, 1].map(() => expect.stringMatching(/^Two hurt\nNet torn\s*$/)));
   });
 
+test("what was typed into a cell before the browser ended the page is added to a colleague's text", async ({ context, page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { list, addRow, open, read } = await makeSheet(ada);
+  const note = await makeField(ada, list, 'Note', 'Textfield');
+  const key = `${note.uuid}_text`;
+  await shareList(ada, list, ben, 'listAdmin');
+  const entry = await addRow(1, { [key]: 'All well' });
+  await open(page, 'table', [note]);
+  await selectFirst(page, note);
+  await page.keyboard.type('Net torn');
+  const isDraftStored = () => page.evaluate(() => Object.values(localStorage).some((value) => value.includes('Net torn')));
+  await expect.poll(isDraftStored).toBe(true);
+  const url = page.url();
+  // without the event in which a page saves open cells
+  await page.close({ runBeforeUnload: false });
+  await ask(ben, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [key]: 'Two hurt' });
+  const next = await context.newPage();
+  await next.goto(url);
+  await expect(next.locator('.tavrin-cell-input:focus')).toHaveValue('Net torn');
+  await next.keyboard.press('Enter');
+  await expect.poll(() => read([entry], key)).toEqual(['Two hurt\nNet torn']);
+});
+
 for (const grid of ['table', 'timeline'] as const)
   test(`a row stays while it is filled in, although the filter hides a value: ${grid}`, async ({ page, service }) => {
     const ada = await signUp(service);

@@ -93,8 +93,8 @@ export interface CellInput {
   focus(): void;
   /** Shows the stored value. */
   edit(): void;
-  /** Continues an edit that was not saved. `shown` is what the input has shown before. */
-  resume(text: string, shown: string): void;
+  /** Continues an edit that was not saved. `shown` is what the input has shown before, and `former` the entry at that time. */
+  resume(text: string, shown: string, former?: ListEntry): void;
   /** Called when the cell has received another value. */
   follow(): void;
   /** Returns the text if the user has changed it. */

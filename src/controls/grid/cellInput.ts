@@ -180,7 +180,15 @@ class OpenCellInput implements CellInput {
     this.#startTyping();
     this.#check();
     if (isSearched(this.#categoryName)) void this.#complete();
-    this.#drafts.set(this.#getDraftKey(), { text: this.element.value, former: { text: this.#shown ?? '', textType: textTypes.PLAIN } });
+    const { listEntry: present, listElement } = this.cell.getTarget();
+    const listEntry = this.#former ?? present;
+    this.#drafts.set(this.#getDraftKey(), {
+      text: this.element.value,
+      former: { text: this.#shown ?? '', textType: textTypes.PLAIN },
+      ...(this.#categoryName === 'Textfield' && {
+        stored: { text: getEntryValue(listEntry, listElement, 'text') ?? '', textType: getTextType({ listEntry, listElement }) },
+      }),
+    });
   }
 
   #onKeyDown(event: KeyboardEvent) {

@@ -12,6 +12,8 @@ export interface TextDraft {
   textType?: TextValue['textType'];
   /** The stored text that the draft is based on. Absent for inputs that add something new, such as a comment. */
   former?: TextValue;
+  /** For the input of a cell, which can be empty although the cell has a text: that text, as the user saw it. */
+  stored?: TextValue;
   /** The text was being saved when the draft was stored, so the next page does not need it after a later change. */
   isSent?: boolean;
 }

@@ -181,7 +181,10 @@ export class TableCell implements TableCellControlScope {
     const draft = this.context.$injector.get('TextDrafts').get(textPlaceIn(this.listEntry, `${this.element.uuid}_cell`));
     if (!draft) return this.editor.resumeDraft?.(this) ?? false;
     const { navigation, getDataIndexOf } = this.context;
-    void navigation.selectCellAt(getDataIndexOf(this.root)).then(() => this.#getInput().resume(draft.text, draft.former?.text ?? ''));
+    void navigation.selectCellAt(getDataIndexOf(this.root)).then(() => {
+      const former = draft.stored && { ...this.listEntry, ...toEntryValues(this.element, draft.stored) };
+      this.#getInput().resume(draft.text, draft.former?.text ?? '', former);
+    });
     return true;
   }
 
