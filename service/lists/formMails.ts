@@ -94,7 +94,8 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
     const user = users.get(findRecipient(receiver)?.userId);
     // members get no answer that the list hides from them, apart from their own ones
     const grant = user && !typed.includes(receiver) ? grantOf({ userId: user.id }, 'list', list.id) : null;
-    const seen = questions.map((question) => ({ ...question, isWithheld: grant !== null && !isVisible(question.element, grant) }));
+    const isMember = grant !== null && !grant.isPublic;
+    const seen = questions.map((question) => ({ ...question, isWithheld: isMember && !isVisible(question.element, grant) }));
     const write = (withTimezone: boolean) => writeMail(list, form, seen, entry, withTimezone);
     attempt(`The mail about the form entry ${entry.id}`, () => {
       const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);

@@ -119,16 +119,28 @@ it('mails the answers with the formats of each receiver, and in the time zone of
     expect(await mailTo('desk@example.com')).toContain(text);
   for (const text of ['Arrives: 07/01/2027 6:30 PM - 2 days<', 'Weight: 1,234.50']) expect(await mailTo(email)).toContain(text);
 
+  // what is hidden from visitors is not hidden from somebody who was entered as a recipient, and sees the list in a field of another one
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+  const { accesses } = await ask(ada, 'GET', `${list.path}/accesses`);
+  const { id: shared } = accesses.find(({ provider }: { provider: string }) => provider === CODES.accessProviders.PUBLIC);
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [Weight.id] };
+  await ask(ada, 'PUT', `${list.path}/accesses/${shared}`, { roleId: 'listUser', elementRestrictions });
+  const trips = await makeList(ada, [{ name: 'Parcels', elementcategory: 16, elementData: { childListUUID: list.uuid } }]);
+  await ask(ada, 'POST', `${trips.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser' });
+  await ask(ada, 'POST', `${list.path}/forms/${form.id}/entries`, { ...answers, uuid: uuid(), [`${Weight.uuid}_number`]: 55 });
+  expect(await mailTo(email)).toContain('Weight: 55');
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+
   // a member gets no answer that the list hides from them since
   await ask(ada, 'POST', `${list.path}/accesses`, {
     userUUID: await meet(ada, eve),
     roleId: 'listUser',
-    elementRestrictions: { mode: 'DENY_LIST', elementIds: [Weight.id] },
+    elementRestrictions,
   });
   await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, { ...answers, uuid: uuid(), [`${Weight.uuid}_number`]: 77 });
   const counts = await Promise.all(['desk@example.com', email].map(async (address) => (await mailTo(address)).match(/Weight/g).length));
-  expect(counts).toEqual([2, 1]);
-  expect((await mailTo(email)).match(/Arrives/g)).toHaveLength(2);
+  expect(counts).toEqual([3, 2]);
+  expect((await mailTo(email)).match(/Arrives/g)).toHaveLength(3);
   await service.close();
 });
 
