@@ -1,6 +1,7 @@
 import { sortBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { makeField } from '../../../tests/fixtures/lists';
 import { disturb, meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
@@ -280,13 +281,9 @@ describe('queued new entries of a list', () => {
   });
 });
 
-test('a member who sees only some entries adds some offline, and gives them the values that make them visible', async () => {
-  const zoe = await signUp(service, 'Zoe');
-  const added = await ask('POST', `lists/${list.id}/elements`, [{ name: 'Hours', elementcategory: 2 }]);
-  const { id: elementId, uuid } = added.find(({ name }: { name: string }) => name === 'Hours');
-  const hours = `${uuid}_number`;
-  const filter = { AND: { TERMS: [{ elementId, modus: 'greater_or_equal', numberFrom: 1 }] } };
-  const access = { userUUID: await meet(user, zoe), roleId: 'listUser', entryRestrictions: { filter } };
+/** Starts a client without a connection, for a member who sees only the entries that match the filter. */
+async function startOffline(member: TestUser, filter: object) {
+  const access = { userUUID: await meet(user, member), roleId: 'listUser', entryRestrictions: { filter } };
   await ask('POST', `lists/${list.id}/accesses`, access);
   let isOnline = true;
   const sdk = startSdk({
@@ -295,7 +292,7 @@ test('a member who sees only some entries adds some offline, and gives them the 
   });
   running.push(sdk);
   const { connectionChecker, inMemoryDb } = sdk.components;
-  await sdk.command('loginViaToken', { token: zoe.token });
+  await sdk.command('loginViaToken', { token: member.token });
   await sdk.command('syncAllUserResources');
   await sdk.command('createListSynchronization', { listId: list.id });
   await vi.waitFor(() => expect(inMemoryDb.isListAvailableOffline({ listId: list.id })).toBe(true), { timeout: 10_000 });
@@ -306,12 +303,23 @@ test('a member who sees only some entries adds some offline, and gives them the 
     await vi.waitFor(() => expect(connectionChecker.isOnline()).toBe(isNow));
   };
   await setOnline(false);
-  const [fern, moss] = [createUuid(), createUuid()];
   const dispatch = async (action: string, entryUuid: string, payload: object) => {
     const change = createUuid();
     await sdk.dispatch({ action, identifiers: { listId: list.id, uuid: entryUuid }, payload, uuid: change });
     return change;
   };
+  return { sdk, dispatch, setOnline };
+}
+
+test('a member who sees only some entries adds some offline, and gives them the values that make them visible', async () => {
+  const zoe = await signUp(service, 'Zoe');
+  const added = await ask('POST', `lists/${list.id}/elements`, [{ name: 'Hours', elementcategory: 2 }]);
+  const { id: elementId, uuid } = added.find(({ name }: { name: string }) => name === 'Hours');
+  const hours = `${uuid}_number`;
+  const { sdk, dispatch, setOnline } = await startOffline(zoe, {
+    AND: { TERMS: [{ elementId, modus: 'greater_or_equal', numberFrom: 1 }] },
+  });
+  const [fern, moss] = [createUuid(), createUuid()];
   await dispatch('CREATE_LIST_ENTRY', fern, { [title]: 'Fern' });
   await dispatch('UPDATE_LIST_ENTRY', fern, { [title]: 'Tree fern' });
   const comment = { listId: list.id, listEntryUuid: fern, uuid: createUuid() };
@@ -336,4 +344,27 @@ test('a member who sees only some entries adds some offline, and gives them the 
   await whenSent(sdk);
   expect((await saved())[1][1]).toBe(0);
   expect(sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGED_ENTRIES_ARE_WITHHELD' } }]);
+}, 60_000);
+
+test('a member who sees what is assigned to them adds an entry offline, assigns a colleague too, and still sees it', async () => {
+  const [zoe, max] = [await signUp(service, 'Zoe'), await signUp(service, 'Max')];
+  const { id: elementId, uuid } = await makeField(user, list, 'Carers', 'Persons', { multiple: true });
+  await ask('POST', `lists/${list.id}/accesses`, { userUUID: await meet(user, max), roleId: 'listUser' });
+  const { sdk, dispatch, setOnline } = await startOffline(zoe, { AND: { TERMS: [{ elementId, modus: 'contains_current_user' }] } });
+  const fern = createUuid();
+  await dispatch('CREATE_LIST_ENTRY', fern, { [title]: 'Fern' });
+  const carers = `${uuid}_persons`;
+  const change = { listId: list.id, uuid: fern };
+  await sdk.dispatch({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: change,
+    payload: { [carers]: [max.id] },
+    formerValues: { [carers]: null },
+  });
+  await dispatch('UPDATE_LIST_ENTRY', fern, { [title]: 'Tree fern' });
+  await setOnline(true);
+  await whenSent(sdk);
+  const [saved] = await entries();
+  expect([saved[title], sortBy(saved[carers])]).toEqual(['Tree fern', sortBy([zoe.id, max.id])]);
+  expect(sdk.events.filter(({ name }) => name === 'workerError')).toEqual([]);
 }, 60_000);
