@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import * as x from '../src/shared/automations/expressions';
 import * as steps from '../src/shared/automations/steps';
-import { CODES } from '../src/shared/records';
+import { CODES, ELEMENT_CATEGORIES } from '../src/shared/records';
 import {
   confirmEmail,
   mailedLink,
@@ -1199,6 +1199,21 @@ describe('a single request', () => {
     await ask(visitor, 'POST', `${list.path}/entries-bulk`, Array(1000).fill({}));
     expect(await statusOf(visitor, 'POST', `${list.path}/entries/copy/filter`, { listEntryUuids: [], shouldCopyAll: true })).toBe(400);
     expect(await list.all()).toHaveLength(1001);
+  });
+
+  it('does not look up the fields of formulas again for each entry', async () => {
+    const list = await makeList(ada, [{ name: 'N', elementcategory: 2 }]);
+    const elementcategory = ELEMENT_CATEGORIES.find(({ name }) => name === 'Formula')!.id;
+    const names = ['N', ...'ABCDEFGHIJ'];
+    const formulas = names.slice(1).map((name, index) => ({
+      ...{ name, elementcategory },
+      elementData: { formula: Array(200).fill(names[index]).join('+') },
+    }));
+    for (const formula of formulas) await ask(ada, 'POST', `${list.path}/elements`, [formula]);
+    const start = performance.now();
+    await ask(ada, 'POST', `${list.path}/entries-bulk`, Array(400).fill({ [`${list.byName.N.uuid}_number`]: 1e-9 }));
+    // otherwise it takes half a minute
+    expect(performance.now() - start).toBeLessThan(8000);
   });
 
   it('cannot follow any number of filters, with which each change by others is compared', async () => {

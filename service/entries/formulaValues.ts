@@ -1,7 +1,7 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { grantOf, ownerOf } from '../access/rights';
-import { lists, type StoredUser } from '../db/tables';
+import { elements, lists, type StoredUser } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
@@ -73,6 +73,26 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
     if (gap) return gap;
   }
   return undefined;
+}
+
+interface Step {
+  formula: ListElement;
+  gap: Failure | undefined;
+}
+let steps = new Map<number, readonly Step[]>();
+let stepsFor = '';
+
+/** Returns the formulas of a list in their order. Every entry needs them, and they stay the same until a field or a list changes. */
+function stepsOf(listId: number): readonly Step[] {
+  const state = `${elements.version()} ${lists.version()}`;
+  if (state !== stepsFor) steps = new Map();
+  stepsFor = state;
+  if (!steps.has(listId))
+    steps.set(
+      listId,
+      formulasOf(listId).map((formula) => ({ formula, gap: findGap(formula) })),
+    );
+  return steps.get(listId)!;
 }
 
 /** A field that a formula reads in another list, through one of its own fields. */
@@ -182,12 +202,9 @@ export function workOutFormulas(
   values: Values,
   find: (uuids: readonly Uuid[]) => readonly Values[],
 ): Record<string, unknown> {
-  const formulas = formulasOf(listId);
-  if (!formulas.length) return {};
   const results: Record<string, unknown> = {};
-  for (const formula of formulas) {
+  for (const { formula, gap } of stepsOf(listId)) {
     const { elementData } = formula;
-    const gap = findGap(formula);
     const { value, valueErrorMessage } =
       elementData.formulaWithIds && !gap
         ? evaluateFormula(elementData.formulaWithIds, {
