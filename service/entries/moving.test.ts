@@ -169,6 +169,8 @@ it('a moved entry that is deleted for good in its former list stays in the field
   expect(await codeOf(ada, 'POST', `users/me/${customers.path}/entries/${ann.uuid}/activities`, { message: 'Called today' })).toBe('C2');
   expect(await codeOf(ada, 'PUT', `${customers.path}/entries/${ann.uuid}/restore`)).toBe('C2');
   await ask(ada, 'POST', `${customers.path}/deprecated-entries/restore/filter`, { listEntryUuids: [ann.uuid] });
+  expect(await ask(ada, 'POST', `${customers.path}/entries/copy/filter`, { listEntryUuids: [ann.uuid] })).toEqual([]);
+  expect(await ask(ada, 'PUT', `${customers.path}/moveToList/${former.id}`, { listEntryUuids: [ann.uuid] })).toEqual([]);
   expect(Object.keys(await customers.byTitle())).toEqual([]);
 
   // there is nothing to which the move could be undone

@@ -443,7 +443,7 @@ export function selectEntries(
 ): StoredEntry[] {
   const listed = new Set(listEntryUuids);
   const data = listRowsOf(list);
-  const candidates = data.listEntries.filter(({ uuid }) => listed.has(uuid) !== isInverted);
+  const candidates = data.listEntries.filter(({ uuid, isErased }) => !isErased && listed.has(uuid) !== isInverted);
   const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
   return matching.map(storedEntryOf).sort(compareInManualOrder);
 }

@@ -1,7 +1,7 @@
 import { compact, differenceBy, intersectionBy, map, unionBy, uniq } from 'lodash-es';
 import { CODES, type EntryChange, type List, type UndoneStep } from '../../src/shared/records';
 import { entryValueKey } from '../../src/shared/utils/entries/entryValue';
-import { isInArchive, isLive, sortEntries } from '../../src/shared/utils/views/listData';
+import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { eraseHistory } from '../activity/comments';
@@ -181,7 +181,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/deprecated-entries/restore/filter', 'list: deprecateListEntries', {
     body: { ...selection, shouldRestoreAll: optional(boolean) },
     handle({ list, body: { shouldRestoreAll = false, ...wanted } }) {
-      const mayReturn = (entry: StoredEntry) => isInArchive(entry) && !(shouldRestoreAll && entry.isMoved);
+      const mayReturn = ({ deprecated_at, isMoved }: StoredEntry) => deprecated_at && !(shouldRestoreAll && isMoved);
       const entries = selectEntries(list, wanted, shouldRestoreAll).filter(mayReturn);
       restoreEntries(list, entries);
       count(entries, list, activityTypes.RESTORED_AT);
@@ -192,7 +192,7 @@ export default [
     body: { ...selection, shouldDeleteAll: optional(boolean) },
     handle({ list, grant, body: { shouldDeleteAll = false, ...wanted } }) {
       refuseVisitors(grant);
-      const entries = selectEntries(list, wanted, shouldDeleteAll).filter(isInArchive);
+      const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
       const response = toEntries(list.id, entries);
       makeNextOfFiled(entries);
       deleteForGood(list, entries);
