@@ -451,6 +451,15 @@ it('a formula shows an error once the owner of its list may not read the field o
   expect(await read()).toEqual([null, true]);
   await showOnly('Ben');
   expect(await read()).toEqual([4711, false]);
+
+  // each formula is checked once, however often others read it: otherwise 8 to the power of 12 times
+  let name = 'Total';
+  for (const next of 'ABCDEFGHIJKL') {
+    const formula = Array(8).fill(name).join('+');
+    await ask(eve, 'POST', `${own.path}/elements`, [{ name: next, elementcategory: 17, elementData: { formula } }]);
+    name = next;
+  }
+  expect(await read()).toEqual([4711, false]);
   await ask(ada, 'DELETE', access);
   expect(await read()).toEqual([null, true]);
 });

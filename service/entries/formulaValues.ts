@@ -167,7 +167,8 @@ export function makeHiddenEntryCheck(
 ): ((entry: Values) => Failure | undefined) | null {
   const visible = new Map(sourcesOf(formula).map(({ link, targetId, owner }) => [link.uuid, findVisible(owner, targetId)]));
   if (![...visible.values()].some(Boolean)) return null;
-  function check(element: ListElement, entry: Values, above: readonly Uuid[]): Failure | undefined {
+  /** `checked` names the formulas that were checked in an entry. Others can read the same one many times. */
+  function check(element: ListElement, entry: Values, above: readonly Uuid[], checked: Set<string>): Failure | undefined {
     for (const operand of operandsOfField(element)) {
       const isAggregation = operand.kind === 'aggregation';
       const own = findField(element.listId, isAggregation ? operand.reference : operand.uuid);
@@ -179,13 +180,16 @@ export function makeHiddenEntryCheck(
       const read = isAggregation && listId ? findField(listId, operand.field) : own;
       if (!read || !isFormula(read) || above.includes(read.uuid)) continue;
       for (const next of isAggregation ? find(targets) : [entry]) {
-        const failure = check(read, next, [...above, read.uuid]);
+        const key = `${read.uuid} ${next.uuid}`;
+        if (checked.has(key)) continue;
+        checked.add(key);
+        const failure = check(read, next, [...above, read.uuid], checked);
         if (failure) return failure;
       }
     }
     return undefined;
   }
-  return (entry) => check(formula, entry, [formula.uuid]);
+  return (entry) => check(formula, entry, [formula.uuid], new Set());
 }
 
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
