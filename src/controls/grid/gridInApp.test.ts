@@ -124,7 +124,7 @@ test('the input of a cell replaces the value, adds a line to a formatted text, a
   }
   document.execCommand('insertText', false, '!');
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
-  expect(openDialog.mock.calls).toEqual([['<div>One</div><ul><li>Two <b>R&amp;D</b>!</li></ul><div><br></div>']]);
+  expect(openDialog.mock.calls).toMatchObject([[{ text: '<div>One</div><ul><li>Two <b>R&amp;D</b>!</li></ul><div><br></div>' }]]);
   await stored('Link', 'link').toBe('b.example');
   await stored('Textfield', 'text').toBe('<div>One</div><ul><li>Two <b>R&amp;D</b> a &lt; b</li></ul>');
 });
