@@ -417,7 +417,7 @@ it('a formula shows an error once the owner of its list may not read the field o
   const [total] = await ask(eve, 'POST', `${own.path}/elements`, [
     { name: 'Total', elementcategory: 17, elementData: { formula: 'sum({Link:Salary})' } },
   ]);
-  const { id } = await own.add('All', { [`${own.byName.Link.uuid}_references`]: [person.uuid] });
+  const { id, uuid: uuidOfAll } = await own.add('All', { [`${own.byName.Link.uuid}_references`]: [person.uuid] });
   const read = async () => {
     const entry = await ask(eve, 'GET', `${own.path}/entries/${id}`);
     const [row] = await ask(eve, 'POST', `${own.path}/entries/filter`, { filter: null });
@@ -460,6 +460,18 @@ it('a formula shows an error once the owner of its list may not read the field o
     name = next;
   }
   expect(await read()).toEqual([4711, false]);
+
+  // a total of subentries contains all levels below
+  const [tree] = await ask(eve, 'POST', `${own.path}/elements`, [{ name: 'Tree', elementcategory: 18 }]);
+  await ask(eve, 'PUT', `${own.path}/elements/${total.id}`, { elementData: { formula: 'sum({Link:Salary}) + sum({Tree:Total})' } });
+  const middle = await own.add('Middle', { [`${tree.uuid}_references`]: [uuidOfAll] });
+  const top = await own.add('Top', { [`${tree.uuid}_references`]: [middle.uuid] });
+  const readTop = async () => (await ask(eve, 'GET', `${own.path}/entries/${top.id}`))[`${total.uuid}_value`];
+  expect(await readTop()).toBe(4711);
+  await showOnly('Carl');
+  expect(await readTop()).toBe(null);
+  await showOnly('Ben');
+
   await ask(ada, 'DELETE', access);
   expect(await read()).toEqual([null, true]);
 });

@@ -167,29 +167,32 @@ export function makeHiddenEntryCheck(
 ): ((entry: Values) => Failure | undefined) | null {
   const visible = new Map(sourcesOf(formula).map(({ link, targetId, owner }) => [link.uuid, findVisible(owner, targetId)]));
   if (![...visible.values()].some(Boolean)) return null;
-  /** `checked` names the formulas that were checked in an entry. Others can read the same one many times. */
-  function check(element: ListElement, entry: Values, above: readonly Uuid[], checked: Set<string>): Failure | undefined {
+  /** By formula and entry. Others can read the same result many times, and a total of subentries contains all levels below. */
+  const results = new Map<string, Failure | undefined>();
+  function check(element: ListElement, entry: Values): Failure | undefined {
+    const key = `${element.id} ${entry.id}`;
+    if (!results.has(key)) results.set(key, undefined).set(key, findHidden(element, entry));
+    return results.get(key);
+  }
+  function findHidden(element: ListElement, entry: Values): Failure | undefined {
     for (const operand of operandsOfField(element)) {
       const isAggregation = operand.kind === 'aggregation';
       const own = findField(element.listId, isAggregation ? operand.reference : operand.uuid);
-      if (!own || above.includes(own.uuid)) continue;
+      if (!own) continue;
       const targets = isAggregation ? (getEntryValue(entry, own, 'references') ?? []) : [];
       const shown = visible.get(own.uuid);
       if (shown && targets.some((uuid) => !shown.has(uuid))) return withheldFailure(own);
       const listId = isOfCategory('References')(own) ? own.elementData.childList?.id : element.listId;
       const read = isAggregation && listId ? findField(listId, operand.field) : own;
-      if (!read || !isFormula(read) || above.includes(read.uuid)) continue;
+      if (!read || !isFormula(read)) continue;
       for (const next of isAggregation ? find(targets) : [entry]) {
-        const key = `${read.uuid} ${next.uuid}`;
-        if (checked.has(key)) continue;
-        checked.add(key);
-        const failure = check(read, next, [...above, read.uuid], checked);
+        const failure = check(read, next);
         if (failure) return failure;
       }
     }
     return undefined;
   }
-  return (entry) => check(formula, entry, [formula.uuid], new Set());
+  return (entry) => check(formula, entry);
 }
 
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
