@@ -346,25 +346,45 @@ test('a member who sees only some entries adds some offline, and gives them the 
   expect(sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGED_ENTRIES_ARE_WITHHELD' } }]);
 }, 60_000);
 
-test('a member who sees what is assigned to them adds an entry offline, assigns a colleague too, and still sees it', async () => {
-  const [zoe, max] = [await signUp(service, 'Zoe'), await signUp(service, 'Max')];
-  const { id: elementId, uuid } = await makeField(user, list, 'Carers', 'Persons', { multiple: true });
-  await ask('POST', `lists/${list.id}/accesses`, { userUUID: await meet(user, max), roleId: 'listUser' });
-  const { sdk, dispatch, setOnline } = await startOffline(zoe, { AND: { TERMS: [{ elementId, modus: 'contains_current_user' }] } });
-  const fern = createUuid();
-  await dispatch('CREATE_LIST_ENTRY', fern, { [title]: 'Fern' });
-  const carers = `${uuid}_persons`;
-  const change = { listId: list.id, uuid: fern };
-  await sdk.dispatch({
-    action: 'UPDATE_LIST_ENTRY',
-    identifiers: change,
-    payload: { [carers]: [max.id] },
-    formerValues: { [carers]: null },
-  });
-  await dispatch('UPDATE_LIST_ENTRY', fern, { [title]: 'Tree fern' });
-  await setOnline(true);
-  await whenSent(sdk);
-  const [saved] = await entries();
-  expect([saved[title], sortBy(saved[carers])]).toEqual(['Tree fern', sortBy([zoe.id, max.id])]);
-  expect(sdk.events.filter(({ name }) => name === 'workerError')).toEqual([]);
-}, 60_000);
+test.each([
+  { sees: 'their own entries', term: () => ({ modus: 'contains_current_user' }), assigned: ['Zoe', 'Max'] },
+  { sees: "a colleague's entries", term: (max: number) => ({ modus: 'contains', filterPersons: [max] }), assigned: ['Max'] },
+])(
+  'a member who sees $sees adds some offline, assigns the colleague, and still sees them',
+  async ({ term, assigned }) => {
+    const [zoe, max] = [await signUp(service, 'Zoe'), await signUp(service, 'Max')];
+    const { id: elementId, uuid } = await makeField(user, list, 'Carers', 'Persons', { multiple: true });
+    await ask('POST', `lists/${list.id}/accesses`, { userUUID: await meet(user, max), roleId: 'listUser' });
+    const { sdk, dispatch, setOnline } = await startOffline(zoe, { AND: { TERMS: [{ elementId, ...term(max.id) }] } });
+    const carers = `${uuid}_persons`;
+    const addFor = async (name: string, comments: number) => {
+      const change = { listId: list.id, uuid: createUuid() };
+      await dispatch('CREATE_LIST_ENTRY', change.uuid, { [title]: name });
+      const formerValues = { [carers]: null };
+      await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers: change, payload: { [carers]: [max.id] }, formerValues });
+      await dispatch('UPDATE_LIST_ENTRY', change.uuid, { [title]: `Tree ${name}` });
+      const comment = { listId: list.id, listEntryUuid: change.uuid, uuid: createUuid() };
+      const payload = { message: 'Water it', created_at: new Date() };
+      for (let count = 0; count < comments; count++)
+        await sdk.dispatch({ action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: comment, payload });
+    };
+    // a single new entry is sent in another way than several
+    await addFor('fern', 1);
+    await setOnline(true);
+    await whenSent(sdk);
+    await setOnline(false);
+    await addFor('poppy', 0);
+    await addFor('lupin', 1);
+    await setOnline(true);
+    await whenSent(sdk);
+    const ids = assigned.map((name) => (name === 'Zoe' ? zoe.id : max.id)).sort();
+    const saved = sortBy(await entries(), title).map((entry) => [entry[title], sortBy(entry[carers]), entry.comment_count]);
+    expect(saved).toEqual([
+      ['Tree fern', ids, 1],
+      ['Tree lupin', ids, 1],
+      ['Tree poppy', ids, 0],
+    ]);
+    expect(sdk.events.filter(({ name }) => name === 'workerError')).toEqual([]);
+  },
+  60_000,
+);

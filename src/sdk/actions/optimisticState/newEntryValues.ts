@@ -1,16 +1,9 @@
-import { groupBy, takeWhile } from 'lodash-es';
+import { groupBy, takeWhile, union } from 'lodash-es';
 import type { ActionObject } from '../../types';
 
 const isCreation = ({ action, status }: ActionObject) => action === 'CREATE_LIST_ENTRY' && status === 'stored';
 
-/** Whether a change only assigns people. */
-const isAssignment = ({ payload }: ActionObject) =>
-  Object.keys(payload ?? {}).every((key) => key === 'updated_at' || key.endsWith('_persons'));
-
-/**
- * Returns the queued changes of values in entries of the list that were not sent yet. Assignments are not among them: the server assigns new
- * entries to members who see only their own, and adds the people who are sent afterwards. Created with these, an entry would be only theirs.
- */
+/** Returns the queued changes of values in entries of the list that were not sent yet. */
 export function findValuesOfNewEntries(queue: readonly ActionObject[], listId: number | undefined): ActionObject[] {
   const added = new Set<unknown>(queue.filter(isCreation).map(({ identifiers }) => identifiers.uuid));
   /** Later changes must not overtake one that may overwrite their values, or that refers to an entry which is also new. */
@@ -22,10 +15,13 @@ export function findValuesOfNewEntries(queue: readonly ActionObject[], listId: n
   return takeWhile(
     queue.filter(({ identifiers }) => identifiers.listId === listId),
     (action) => !isBarrier(action),
-  ).filter((change) => change.action === 'UPDATE_LIST_ENTRY' && added.has(change.identifiers.uuid) && !isAssignment(change));
+  ).filter(({ action, identifiers }) => action === 'UPDATE_LIST_ENTRY' && added.has(identifiers.uuid));
 }
 
-/** Returns the queue without these changes. The new entries are created with their values instead. */
+/**
+ * Returns the queue without these changes. The new entries are created with their values instead. The server assigns new entries to members
+ * who see only their own. From the former values it knows that people were added, and do not take the member's place.
+ */
 export function createWithValues(queue: readonly ActionObject[], changes: readonly ActionObject[]): ActionObject[] {
   const taken = new Set(changes.map(({ uuid }) => uuid));
   const perEntry = groupBy(changes, ({ identifiers }) => identifiers.uuid);
@@ -33,6 +29,10 @@ export function createWithValues(queue: readonly ActionObject[], changes: readon
     .filter(({ uuid }) => !taken.has(uuid))
     .map((action) => {
       const values = isCreation(action) ? (perEntry[action.identifiers.uuid ?? ''] ?? []) : [];
-      return values.length ? { ...action, payload: Object.assign({}, action.payload, ...values.map(({ payload }) => payload)) } : action;
+      if (!values.length) return action;
+      const people = { ...action.formerValues } as Record<string, unknown[]>;
+      for (const { payload, formerValues } of values)
+        for (const key in formerValues) if (key.endsWith('_persons')) people[key] = union(people[key], (payload as typeof people)[key]);
+      return { ...action, payload: Object.assign({}, action.payload, ...values.map(({ payload }) => payload)), formerValues: people };
     });
 }
