@@ -1175,7 +1175,11 @@ describe('a single request', () => {
 
   it('can only create a limited number of fields, entries, terms and levels', async () => {
     const list = await makeList(ada, [{ name: 'Tree', elementcategory: 18 }]);
-    expect(await statusOf(ada, 'POST', `${list.path}/elements`, Array(500).fill({ name: 'Count', elementcategory: 2 }))).toBe(400);
+    const addFields = (count: number) =>
+      ada.request('POST', `/api/v1/${list.path}/elements`, Array(count).fill({ name: 'Count', elementcategory: 2 }));
+    // years of columns for single days
+    expect((await addFields(800)).status).toBe(200);
+    expect((await addFields(200)).body.error.descriptionId).toBe('ERRORS.TOO_MANY_FIELDS');
     const orderBy = Array(101).fill({ column: 'id', direction: 'ASC' });
     expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, { orderBy })).toBe(400);
     const chart = (count: number) => ({

@@ -98,7 +98,7 @@ export const workspaces = table<Omit<Workspace, 'lists'>>('workspaces', {
 export const lists = table<List>('lists', { columns: ['uuid', 'shortId', 'workspaceId', 'deprecated_at', 'isPublic'] });
 /** The fields of lists. */
 export const elements = table<ListElement>('elements', {
-  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
+  columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'sortOrder', 'deprecated_at'],
   dated: ['listId'],
 });
 export const views = table<View>('views', {

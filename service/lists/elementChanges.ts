@@ -177,8 +177,8 @@ function makeMirror(element: ListElement, list: List): void {
   elements.update(element.id, { elementData: { ...element.elementData, mirrorElementUUID: mirror.uuid } });
 }
 
-/** With their number grows how long each further one takes, and each entry. */
-const MOST_FIELDS = 500;
+/** Archived ones included. With their number grows how long each further one takes, and each entry. */
+const MOST_FIELDS = 1000;
 
 function insertElement(
   list: List,
@@ -187,10 +187,11 @@ function insertElement(
   const category = categoriesById[elementcategory];
   if (!category) throw failure('API_VALIDATION_FAILED', 'There is no such type of field.');
   checkDescription(description);
-  const siblings = elements.where({ listId: list.id });
-  if (siblings.length >= MOST_FIELDS) throw failure('API_VALIDATION_FAILED', `A list has ${MOST_FIELDS} fields at most.`);
-  const isThere = category.singleton && siblings.some((element) => element.elementcategory === category.id && !element.deprecated_at);
-  if (isThere) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ONE_SUCH_FIELD');
+  const inList = <Value>(expression: string) => elements.value<Value>(expression, '"listId" = ?', list.id);
+  if (inList<number>('count(*)') >= MOST_FIELDS)
+    throw describedFailure('API_VALIDATION_FAILED', 'ERRORS.TOO_MANY_FIELDS', { list: list.name, count: MOST_FIELDS });
+  if (category.singleton && elements.first({ listId: list.id, elementcategory: category.id, deprecated_at: null }))
+    throw describedFailure('NOT_ELIGIBLE', 'ERRORS.ONE_SUCH_FIELD');
   const data: GivenElementData = { ...category.elementDataDefaults, ...elementData };
   const element = elements.insert({
     ...(uuid ? { uuid } : {}),
@@ -199,7 +200,7 @@ function insertElement(
     description: description ?? null,
     elementcategory,
     isPrimary: rest.isPrimary ?? false,
-    sortOrder: Math.max(-1, ...siblings.map(({ sortOrder }) => sortOrder)) + 1,
+    sortOrder: (inList<number | null>('max("sortOrder")') ?? -1) + 1,
     businessData: { ...category.businessDataDefaults, ...businessData },
     elementData: withoutWorkedOut(data),
     resourceTags: rest.resourceTags ?? [],

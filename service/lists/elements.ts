@@ -50,7 +50,7 @@ function withOptions(element: ListElement): ListElement {
 export function findElement(listId: number, allId: string | number, { removed = false } = {}): ListElement {
   const element = found(elements.find(allId));
   if (element.listId !== listId || (element.deprecated_at && !removed)) throw failure('NOT_FOUND');
-  return found(allElementsOf(listId).find(({ id }) => id === element.id));
+  return withOptions(element);
 }
 
 /** Returns the fields of the same list whose values a formula reveals, also through other formulas. */
