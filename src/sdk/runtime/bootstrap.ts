@@ -172,9 +172,10 @@ export function bootstrapSdk(scope: SdkScope) {
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
   /**
    * The push about a lost access can be missed, and there is none if an organization refuses the IP address. The timestamps are loaded
-   * too: with those from before the loss, it would go unnoticed if the user gets the lists back. The next reconnect repeats a failed load.
+   * too: with those from before the loss, it would go unnoticed if the user gets the lists back. They do not tell about a list that was
+   * shared and lost since they were loaded, so the accesses are loaded in any case. The next reconnect repeats a failed load.
    */
-  const onListsGone = () => void commands.syncAllUserResources().catch(() => {});
+  const onListsGone = () => void Promise.all([commands.syncAccesses(), commands.syncAllUserResources()]).catch(() => {});
   const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown, onListsGone });
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));

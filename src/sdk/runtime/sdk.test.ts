@@ -282,6 +282,26 @@ test('reloads the lists if the server refuses one, and again when it no longer d
   expect(held()).toEqual(workspaces);
 });
 
+test('removes the workspace of a list that was shared and lost since the timestamps were loaded', async () => {
+  const workspace = (id: number) => ({ id, uuid: `w${id}`, lists: [{ id, uuid: `l${id}`, workspaceId: id }] });
+  const path = 'users/me/workspacesWithLists';
+  const { sdk, answers } = startWithResponses({
+    'multiple-lists/updated-at': {},
+    'users/me/resources-updated-at': { accesses: '1', workspaces: '1', lists: '1' },
+    'users/me/sync-accesses': [],
+    [path]: [workspace(1)],
+  });
+  const held = () => sdk.components.inMemoryDb.getData().workspacesWithLists?.map(({ id }) => id);
+  await sdk.command('syncAllUserResources');
+  answers[path] = [workspace(1), workspace(2)];
+  await sdk.command('syncAccesses');
+  await vi.waitFor(() => expect(held()).toEqual([1, 2]));
+
+  answers[path] = [workspace(1)];
+  await sdk.command('ensureSynchronizations', { listIds: [2], workspaceIds: [] });
+  await vi.waitFor(() => expect(held()).toEqual([1]));
+});
+
 test('keeps a list that is created or shared while all lists are reloading', async () => {
   const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
   const [home, pushed, shared] = [1, 2, 3].map((id) => ({ id, uuid: `l${id}`, workspaceId: 1, sortOrder: id }));

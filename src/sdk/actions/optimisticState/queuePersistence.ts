@@ -90,7 +90,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
             if (keptFor !== undefined && keptFor !== inMemoryDb.getData().currentUser?.id) return entry;
             if (!actionHandlers[action.action]) {
               // leave it in the store for a version that knows this action
-              console.error('A stored change is of a kind that this version does not know.', printable(action));
+              console.error('Unknown kind of stored change.', printable(action));
               return entry;
             }
             taken.push(action);

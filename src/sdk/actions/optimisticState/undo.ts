@@ -190,7 +190,7 @@ export function makeUndo(dependencies: Dependencies) {
         }
       } catch (error) {
         // the change itself has been saved
-        console.error('The response to a change could not be kept for its undo.', error);
+        console.error('Response not kept for an undo.', error);
       }
     },
     /** The server would refuse to change an entry that the user cannot see. */

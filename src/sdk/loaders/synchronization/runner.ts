@@ -67,7 +67,7 @@ export function makeRunner(dependencies: Dependencies) {
       });
       if (batch.some((item) => 'listId' in item && !lists[item.listId])) onListsGone();
     } catch (error) {
-      console.error('Could not ask what has to be synchronized:', error);
+      console.error('Not synchronized:', error);
       isReachable = false;
     }
 

@@ -277,7 +277,7 @@ export default (tools: CommandTools): Commands => {
         .then(async (isComplete) => {
           if (isComplete) await inMemoryDb.modify('USER_RESOURCES_SYNC_TIMESTAMPS', {}, (held) => ({ ...held, people: timestamps.people }));
         })
-        .catch((error) => console.error('Could not update the names of people:', error));
+        .catch((error) => console.error('Names not read again', error));
       return null;
     },
     /** Lists can also appear and disappear while the accesses name the same resources, for example when a list is restored. */
