@@ -452,21 +452,26 @@ describe('rights', () => {
     expect(JSON.stringify(await ask(gus, 'GET', 'users/me/renamed-people'))).not.toContain('Maximilian');
     expect((await ask(gus, 'GET', 'users?query=Max')).users).toEqual([]);
     const { messages, socket } = await connect(service, gus.token, [`tavrin_room_user_${gus.id}`]);
-    const renamed = () => messages.filter(({ modelName }) => ['lists', 'workspace'].includes(modelName));
+    const pushed = () => messages.filter(({ modelName }) => ['lists', 'workspace'].includes(modelName));
     await ask(ada, 'PUT', list.path, { name: 'Applications' });
     await ask(ada, 'PUT', `workspaces/${list.workspaceId}`, { name: 'Office' });
-    await expect.poll(renamed).toHaveLength(2);
-    expect(renamed().map(({ data, user }) => [data.name, user])).toEqual([
+    await expect.poll(pushed).toHaveLength(2);
+    expect(pushed().map(({ data, user }) => [data.name, user])).toEqual([
       ['Applications', undefined],
       ['Office', undefined],
     ]);
-    socket.close();
     expect(JSON.stringify(await ask(ada, 'GET', 'users/me/renamed-people'))).toContain('Maximilian');
 
     const entry = await list.add('Written by Ada');
     const change = { listEntryUuids: [entry.uuid], value: 'New', stepUuid: uuid() };
     await ask(max, 'PUT', `${list.path}/elements/${list.byName.Title.id}/entries/filter/set`, change);
     expect(JSON.stringify(await ask(max, 'GET', 'users/me/personal-data'))).not.toContain('Written by Ada');
+
+    await ask(ada, 'DELETE', list.path);
+    await ask(ada, 'DELETE', `deprecated-${list.path}`);
+    await expect.poll(pushed).toHaveLength(4);
+    expect(pushed().flatMap(({ user }) => user ?? [])).toEqual([]);
+    socket.close();
   });
 
   it('read-only members cannot change forms, and nobody can store an invalid filter', async () => {

@@ -123,10 +123,11 @@ export const syncPeople = (users: readonly number[]) => queuePush({ to: { users 
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 
 /** `to` names the receivers when nobody can see the list any more. */
-export function pushList(action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) {
+export function pushList(action: Change, list: List, { toSender = false, to }: { toSender?: boolean; to?: Audience } = {}) {
   queuePush({
-    to,
-    message: push('lists', action, { data: list, ...maker() }),
+    to: to ?? { listId: list.id },
+    // some of these receivers could only fill in its form, and saw no members
+    message: push('lists', action, { data: list, ...(to ? {} : maker()) }),
     toSender,
     forUser: (message, holder) => ({ ...message, data: withFormOfSubmitter(list, holder) }),
   });
