@@ -528,6 +528,22 @@ for (const grid of ['table', 'timeline'] as const)
     await expect.poll(() => read(entries, key)).toEqual([0, 1].map(() => expect.stringMatching(/^Two hurt\nNet torn\s*$/)));
   });
 
+test('Shift+Enter goes on with what was typed, although a colleague has formatted the text meanwhile', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
+  const { list, addRow, open } = await makeSheet(ada);
+  const note = await makeField(ada, list, 'Note', 'Textfield');
+  await shareList(ada, list, ben, 'listAdmin');
+  const entry = await addRow(1, { [`${note.uuid}_text`]: 'All well' });
+  await open(page, 'table', [note]);
+  await selectFirst(page, note);
+  await play(page, 'Net torn', 0);
+  const formatted = { [`${note.uuid}_text`]: '<p>Two <b>hurt</b></p>', [`${note.uuid}_textType`]: 'html' };
+  await ask(ben, 'PUT', `lists/${list.id}/entries/${entry.id}`, formatted);
+  await expect(page.locator(`[role="gridcell"][list-element-uuid="${note.uuid}"]`)).toContainText('Two hurt');
+  await page.keyboard.press('Shift+Enter');
+  await expect(topDialog(page).locator(':focus')).toHaveText(/^\s*Net torn\s*$/);
+});
+
 test("what was typed into a cell before the browser ended the page is added to a colleague's text", async ({ context, page, service }) => {
   const [ada, ben] = [await signUp(service, 'Ada'), await signUp(service, 'Ben')];
   const { list, addRow, open, read } = await makeSheet(ada);

@@ -216,12 +216,13 @@ class OpenCellInput implements CellInput {
 
   /** Goes on in the editor for texts, on a new line. */
   #openText() {
-    const textType = getTextType(this.cell.getTarget());
+    const target = this.cell.getTarget();
     const line = this.element.value;
     const isAdded = this.#isAdded();
+    // a line that replaces the text is merged with what a colleague has saved since, who may also have formatted it
+    const listEntry = isAdded ? target.listEntry : (this.#former ?? target.listEntry);
+    const textType = getTextType({ ...target, listEntry });
     const text = isAdded ? addAtEnd(this.#getStoredText(), textType, line) : toTextOfType(line, textType);
-    // a line that replaces the text is merged with what a colleague has saved since
-    const { listEntry } = isAdded || !this.#former ? this.cell.getTarget() : { listEntry: this.#former };
     this.discard();
     this.cell.openDialog({ listEntry, text: text + (textType === textTypes.HTML ? '<div><br></div>' : '\n\n') });
   }
