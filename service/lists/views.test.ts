@@ -29,7 +29,7 @@ it('opens a list with the requested view or else the last one, and never deletes
 });
 
 it('starts newcomers with the first tab, which the settings of the list name and choose', async () => {
-  const { LIST, KANBAN } = CODES.viewTypes;
+  const { LIST, KANBAN, GANTT } = CODES.viewTypes;
   const list = await makeList(ada);
   const [first] = await ask(ada, 'GET', `users/me/${list.path}/views`);
   await ask(ada, 'POST', `users/me/${list.path}/views`, { type: KANBAN });
@@ -48,6 +48,11 @@ it('starts newcomers with the first tab, which the settings of the list name and
   expect([await start(), await setting()]).toEqual([LIST, LIST]);
   await ask(ada, 'PUT', `${list.path}/views/${first.uuid}`, { isPublic: false });
   expect([await start(), await setting()]).toEqual([KANBAN, KANBAN]);
+
+  // chosen before there is such a tab
+  await ask(ada, 'PUT', list.path, { defaultViewModus: GANTT });
+  await ask(ada, 'PUT', `${list.path}/views/${first.uuid}`, { name: 'Mine' });
+  expect(await setting()).toBe(GANTT);
 });
 
 it('creates views of several lists when they are first requested', async () => {

@@ -195,7 +195,9 @@ export default [
       // a view that becomes private belongs to the user who changed it
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
       const { changed, ...texts } = changeView(before, { ...body, ...owner }, formerValues);
-      changedInList('update', list, [changed]);
+      // a new name or other settings do not change which tab is the first, and the list may name a view that it does not have yet
+      if (changedKeys.includes('deprecated_at') || changedKeys.includes('isPublic')) changedInList('update', list, [changed]);
+      else pushViews('update', list.id, [changed]);
       return { ...changed, ...texts };
     },
   }),
