@@ -55,7 +55,14 @@ export function listsComputingWith({ uuid, listId }: ListElement): number[] {
   return [...candidates].filter((candidate) => elementsOf(candidate).filter(isFormula).some(reads));
 }
 
-const findField = (listId: number, uuid: Uuid) => allElementsOf(listId).find((element) => element.uuid === uuid);
+const fieldsByUuid = new WeakMap<readonly ListElement[], ReadonlyMap<Uuid, ListElement>>();
+
+/** Formulas that read each other look up the same fields many times. */
+function findField(listId: number, uuid: Uuid): ListElement | undefined {
+  const all = allElementsOf(listId);
+  if (!fieldsByUuid.has(all)) fieldsByUuid.set(all, new Map(all.map((element) => [element.uuid, element])));
+  return fieldsByUuid.get(all)!.get(uuid);
+}
 
 /** Returns an error if a formula reads a field that was archived or permanently deleted, directly or through other formulas. */
 function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
@@ -107,14 +114,14 @@ interface Source {
 /** Returns what a formula and the formulas that it reads aggregate from other lists. */
 function sourcesOf(formula: ListElement, seen = new Set<Uuid>()): Source[] {
   seen.add(formula.uuid);
-  const list = lists.get(formula.listId);
-  const owner = list && ownerOf(list);
   return operandsOfField(formula).flatMap((operand) => {
     const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
     const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
     const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : own;
     if (!own || !read) return [];
     const inner = isFormula(read) && !seen.has(read.uuid) ? sourcesOf(read, seen) : [];
+    const list = targetId ? lists.get(formula.listId) : undefined;
+    const owner = list && ownerOf(list);
     // the lists of a deactivated owner go on working for the others
     return targetId && owner && !owner.deactivated_at ? [{ link: own, read, targetId, owner }, ...inner] : inner;
   });
