@@ -67,8 +67,13 @@ function completeServiceWorker() {
 /** Compresses all files. The server sends the `.gz` files to browsers that accept them. */
 function precompress() {
   for (const file of filesOf(join(root, 'dist/client')).filter((name) => /\.(js|css|json|svg|ttf)$/.test(name))) {
-    // with this memory level our scripts become a little smaller than with the default
-    writeFileSync(`${file}.gz`, gzipSync(readFileSync(file), { level: 9, memLevel: 7 }));
+    const content = readFileSync(file);
+    // which memory level makes a file smallest depends on its content
+    const attempts = [6, 7, 8, 9].map((memLevel) => gzipSync(content, { level: 9, memLevel }));
+    writeFileSync(
+      `${file}.gz`,
+      attempts.reduce((smallest, other) => (other.length < smallest.length ? other : smallest)),
+    );
   }
 }
 
