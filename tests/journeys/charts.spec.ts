@@ -172,7 +172,7 @@ test('charts and boards follow a list that is not available offline', async ({ p
 });
 
 test('the pie chart drills down through its levels and its segments', async ({ page, service }) => {
-  const { harbour, library } = await start(page, service, '/pie-chart');
+  const { ada, harbour, library } = await start(page, service, '/pie-chart');
   const center = page.locator('.tavrin-sunburst-chart text');
   const levels = page.locator('.tavrin-sunburst-levels__level');
   await expect(center).toHaveText(['5 tasks', '37.5h']);
@@ -199,6 +199,8 @@ test('the pie chart drills down through its levels and its segments', async ({ p
     (await levels.nth(0).boundingBox())!.y - (await levels.nth(2).boundingBox())!.y - 15,
   );
   await expect(levels.locator('tavrin-chart-option')).toHaveText([/List/, /People/, /Stage/]);
+  // nobody reloads the page as quickly after a drop
+  await expect.poll(async () => (await ask(ada, 'GET', 'users/me/views'))[0].settings.groupByElementKeys[0]).toBe('listId');
   await page.reload();
   const lists = levels.nth(0).locator('.tavrin-sunburst-levels__group');
   await expect(lists).toHaveText([/Harbour wall\s*3/, /Library\s*2/]);
