@@ -105,7 +105,7 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
   /** Follows the entries that come and go, which may not be loaded. There can be thousands at once. */
   const findUuids = debounce(async () => {
     const request = latestRequest;
-    const counted = await Promise.resolve(countEntries(countedFilter)).catch(() => null);
+    const counted = await Promise.resolve(countEntries(getFilterTree())).catch(() => null);
     if (!counted || request !== latestRequest) return;
     takeUuids(counted);
     countTargets();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import '../../collection/selection/selectedEntries';
 import { testInjector } from '../../framework/testing';
 import type { Access, AppType, FilterTree, ResourceTag, Webhook } from '../../shared/records';
@@ -97,4 +97,30 @@ test('archive actions name the counted entries, and never run during a count or 
   expect(await act('restore', 'moved')).toEqual(['moved']);
   archive.selectAll();
   expect(await act('restore', 'a')).toEqual(['b']);
+});
+
+test('archive actions still name the filtered entries if one was changed right before the filter', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const selection = { resetSelection() {}, onChange() {}, getSelectAllFlag: () => false, getSelectedListEntryUuids: () => [] };
+  const count = async ({ filter }: { filter: unknown }) => {
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    return { total: 2, filteredTotal: 0, archivedUuids: filter };
+  };
+  let change = () => {};
+  let filter: unknown = [];
+  const archive = makeArchive(testInjector().get('$rootScope').$new(), {
+    listId: 1,
+    selection: { ...selection, countSelectedListEntries: () => 0 } as never,
+    entries: { load: vi.fn(), loadAggregationsForTableView: count as never, subscribe: (listener) => (change = listener as never) },
+    getFilterTree: () => filter as FilterTree,
+    onCounted() {},
+  });
+  void archive.reload();
+  await vi.runAllTimersAsync();
+  change();
+  filter = ['a', 'b'];
+  void archive.reload();
+  await vi.runAllTimersAsync();
+  expect(archive.deletionCount$.getValue()).toBe(2);
 });
