@@ -47,6 +47,17 @@ test('a synchronization is shown after a second', async () => {
   expect(shown).toEqual([false, false, false, false, true, false]);
 });
 
+test('a synchronization that ends while the page is starting is not shown', async () => {
+  vi.useFakeTimers();
+  const statuses = ChangeCallbackMixin<any>();
+  const service = make({
+    TavrinStore: { getSyncStatus: async () => ({ inProgress: true }), onSyncStatusChanged: statuses.onChange },
+  }).get('SynchronizationService');
+  statuses.triggerChange({ inProgress: false });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(service.showSyncStatus$.getValue()).toBe(false);
+});
+
 test('changes that have waited for half a minute are shown, and stay visible while their dialog is open', () => {
   vi.useFakeTimers({ now: new Date('2024-05-15T10:00:29Z') });
   const queues = ChangeCallbackMixin<any>();

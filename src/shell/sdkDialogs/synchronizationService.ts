@@ -12,7 +12,11 @@ module('tavrin.synchronization').factory(
     const syncStatus$ = ObservableValue<SyncStatus>();
     const showSyncStatus$ = ObservableValue(false);
 
-    TavrinStore.getSyncStatus().then(syncStatus$.setValue, (error: unknown) => console.error(error));
+    TavrinStore.getSyncStatus().then(
+      // an event that has already arrived is newer
+      (status) => syncStatus$.getValue() ?? syncStatus$.setValue(status),
+      (error: unknown) => console.error(error),
+    );
     TavrinStore.onSyncStatusChanged(syncStatus$.setValue);
 
     let timer: ReturnType<typeof setTimeout> | undefined;
