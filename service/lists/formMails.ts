@@ -14,10 +14,12 @@ import {
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
 import { toPlainLines } from '../../src/shared/utils/texts/htmlToLines';
-import { grantOf } from '../access/rights';
+import { memberGrantOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
+import { isVisibleTo, isWithheld, toEntry } from '../entries/responses';
+import type { StoredEntry } from '../entries/store';
 import { makeValueTexts } from '../entries/valueTexts';
 import { attempt, seenBy } from '../http/caller';
 import { defaultName } from './defaultNames';
@@ -82,7 +84,8 @@ function writeMail(list: List, form: FormSettings, questions: readonly Question[
 }
 
 /** Mails the answers of a submitted form to the recipients that the form names, and to the e-mail address that the submitter left. */
-export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
+export function mailConfirmations(list: List, form: FormSettings, stored: StoredEntry): void {
+  const entry = toEntry(stored);
   const elements = visibleElements(list.id);
   const questions = controlsOf(list, form).flatMap((control) => {
     const element = elements.find(({ id }) => id === control.elementId);
@@ -92,12 +95,12 @@ export function mailConfirmations(list: List, form: FormSettings, entry: ListEnt
   const typed = questions.flatMap(({ control, element }) => (control.sendConfirmationEmail ? textOf(element, entry).trim() : []));
   for (const receiver of new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress))) {
     const user = users.get(findRecipient(receiver)?.userId);
-    // members get no answer that the list hides from them, apart from their own ones
-    const grant = user && !typed.includes(receiver) ? grantOf({ userId: user.id }, 'list', list.id) : null;
-    const isMember = grant !== null && !grant.isPublic;
-    const seen = questions.map((question) => ({ ...question, isWithheld: isMember && !isVisible(question.element, grant) }));
-    const write = (withTimezone: boolean) => writeMail(list, form, seen, entry, withTimezone);
+    // members get only what the list shows them, apart from their own answers
+    const grant = user && !typed.includes(receiver) ? memberGrantOf({ userId: user.id, mayReturn: true }, list) : null;
+    const seen = questions.map((question) => ({ ...question, isWithheld: grant !== null && !isVisible(question.element, grant) }));
     attempt(`The mail about the form entry ${entry.id}`, () => {
+      if (user && grant && isWithheld(grant) && !isVisibleTo(user.id, stored)) return;
+      const write = (withTimezone: boolean) => writeMail(list, form, seen, entry, withTimezone);
       const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
       sendMail(receiver, title, text, undefined, { html });
     });

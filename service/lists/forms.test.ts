@@ -132,7 +132,7 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
 
   // a member gets no answer that the list hides from them since
-  await ask(ada, 'POST', `${list.path}/accesses`, {
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, {
     userUUID: await meet(ada, eve),
     roleId: 'listUser',
     elementRestrictions,
@@ -141,6 +141,14 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   const counts = await Promise.all(['desk@example.com', email].map(async (address) => (await mailTo(address)).match(/Weight/g).length));
   expect(counts).toEqual([3, 2]);
   expect((await mailTo(email)).match(/Arrives/g)).toHaveLength(3);
+
+  // nor any answer that the list hides from them as a whole
+  const filter = { AND: { TERMS: [{ elementId: Title.id, modus: 'contains', text: 'Dora' }] } };
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.id}`, { roleId: 'listUser', entryRestrictions: { filter } });
+  for (const name of ['Fred', 'Dora'])
+    await ask(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, { ...answers, uuid: uuid(), [list.title]: name });
+  expect((await mailTo(email)).match(/Fred|Dora/g)).toEqual(['Dora']);
+  expect((await mailTo('desk@example.com')).match(/Fred|Dora/g)).toEqual(['Dora', 'Fred']);
   await service.close();
 });
 

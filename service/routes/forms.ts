@@ -12,9 +12,9 @@ export default [
       demandFormCaptcha(form);
       demandAnswers(list, form, body);
       const answers = grant.permissions.includes('getListEntries') ? body : onlyAnswers(list, form, body);
-      const entry = toEntry(makeEntry(list, grant, answers, { isFromForm: true, isSent: true }));
+      const entry = makeEntry(list, grant, answers, { isFromForm: true, isSent: true });
       mailConfirmations(list, form, entry);
-      return entry;
+      return toEntry(entry);
     },
   }),
 ];
