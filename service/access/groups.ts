@@ -6,6 +6,7 @@ import { accesses, groups, organizations, type StoredAccess, type StoredGroup, u
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, syncAccesses, syncListRights, syncOrganization } from '../http/pushes';
+import { endFormMails } from '../lists/formRecipients';
 import { toGroup, withPeople } from './accesses';
 import { memberIdsOf, withSubgroups } from './rights';
 import { addAccess, endAccess, keepHidden } from './store';
@@ -66,7 +67,7 @@ function syncLists(held: readonly StoredAccess[], userIds: readonly number[]) {
 /** Changes the members of a group, and notifies everybody whose rights may have changed. What the group hides, it hides from its members. */
 function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
   const former = memberIdsOf(group.id);
-  const changed = groups.update(group.id, changes);
+  const changed = endFormMails(accessesThrough(group), () => groups.update(group.id, changes));
   const present = memberIdsOf(group.id);
   pushMembers(group);
   syncLists(accessesThrough(group), xor(former, present));
@@ -110,11 +111,12 @@ export function deleteGroup(group: StoredGroup): OrganizationGroup {
   const [response, members] = [toGroup(group), memberIdsOf(group.id)];
   const [held, through] = [accesses.where({ groupId: group.id }), accessesThrough(group)];
   const above = groupsOf(group.organizationId).filter(({ subgroupIds }) => subgroupIds.includes(group.id));
-  keepHidden(memberIdsOf(group.id, { mayReturn: true }), () => {
+  const end = () => {
     for (const access of held) endAccess(access);
     for (const { id, subgroupIds } of above) groups.update(id, { subgroupIds: subgroupIds.filter((inner) => inner !== group.id) });
     groups.update(group.id, { deprecated_at: now() });
-  });
+  };
+  endFormMails(through, () => keepHidden(memberIdsOf(group.id, { mayReturn: true }), end));
   for (const access of held) pushAccess('delete', access);
   syncLists(through, members);
   above.forEach(pushMembers);

@@ -33,6 +33,7 @@ import {
 import { caller } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { syncAccesses, syncMe, syncOrganization } from '../http/pushes';
+import { endFormMails } from '../lists/formRecipients';
 import { toAccess, toGroup } from './accesses';
 import { addToGroup, groupsOf, memberIdsOfOrganization, refreshGroupOfAll } from './groups';
 import { changePerson } from './renamedPeople';
@@ -250,14 +251,15 @@ export function removeMember(organizationId: number, userId: number): void {
   const joined = groupsOf(organizationId).filter((group) => !group.isAllUsers && group.userIds.includes(userId));
   if (!access && !joined.length) throw failure('NOT_FOUND');
   const role = access && findRole(organizationId, access.id);
-  keepHidden([userId], () => {
+  const leave = () => {
     for (const group of joined) groups.update(group.id, { userIds: group.userIds.filter((id) => id !== userId) });
     if (role) {
       endAccess(role);
       record('REMOVED_USER_FROM_ORGANIZATION', organizationId, userId);
     }
     afterChange(organizationId, { userId });
-  });
+  };
+  endFormMails(accessesOf(userId, { mayReturn: true }), () => keepHidden([userId], leave));
 }
 
 /** A deactivated account keeps its role, groups, accesses and what it owns, for its return. Until then, nobody can use it. */

@@ -25,6 +25,7 @@ import { caller, isOAuthClient } from '../http/caller';
 import { describedFailure, failure, found } from '../http/errors';
 import { pushAccess, pushWorkspace, syncAccesses, syncListRights } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
+import { endFormMails } from '../lists/formRecipients';
 import { changeList } from '../lists/lists';
 import { elementsReferringTo } from '../lists/references';
 import { managedInLists, toAccess, withPeople } from './accesses';
@@ -208,7 +209,7 @@ export function revokeAccess(access: StoredAccess, reason: Reason = caller().hol
     unpublishList(found(lists.get(access.listId)));
     return { access: toAccess(access) };
   }
-  endAccess(access, reason);
+  endFormMails([access], () => endAccess(access, reason));
   for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
   return { access: publishChange('delete', access).access };
 }

@@ -14,11 +14,12 @@ import {
 } from '../db/tables';
 import { describedFailure } from '../http/errors';
 import { pushAccess, syncAccesses, syncOrganization } from '../http/pushes';
+import { endFormMails } from '../lists/formRecipients';
 import { deleteLists, moveList } from '../lists/lists';
 import { deleteWorkspace, makeWorkspace } from '../lists/workspaces';
 import { isManaged } from './organizations';
 import { announcePerson } from './renamedPeople';
-import { grantOf, holderIdsOf, may, ownerOfOrganization, seesAll } from './rights';
+import { accessesOf, grantOf, holderIdsOf, may, ownerOfOrganization, seesAll } from './rights';
 import { inheritList, takeAlong, transferTo } from './sharing';
 import { addAccess, updateAccess } from './store';
 
@@ -101,7 +102,7 @@ export function deleteAccount(user: StoredUser, decider: Decider): void {
   }
   // without an activity, which would keep the name of the deleted person
   for (const access of accesses.where({ userId: user.id })) pushAccess('delete', access);
-  deleteUser(user);
+  endFormMails(accessesOf(user.id, { mayReturn: true }), () => deleteUser(user));
 }
 
 type Held = readonly StoredAccess[];

@@ -60,6 +60,7 @@ import {
 import { syncAccesses, syncMe } from '../http/pushes';
 import { route } from '../http/route';
 import { translate } from '../http/translate';
+import { endFormMails } from '../lists/formRecipients';
 import { makeInbox } from '../lists/inbox';
 import { makeFirstNotebook } from '../lists/notebooks';
 
@@ -264,7 +265,7 @@ export default [
       demandByOrganization(user, 'canUsersChangeTheirEmails');
       const email = ownEmail(params.emailAllId, user);
       if (email.isPrimary) throw describedFailure('NOT_ELIGIBLE', 'ERRORS.PRIMARY_ADDRESS_STAYS');
-      emails.remove(email.id);
+      endFormMails(accessesOf(user.id), () => emails.remove(email.id));
       return changeMe(user, {});
     },
   }),
