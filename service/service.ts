@@ -151,6 +151,7 @@ export function makeService({ folder, origin, clientFile, indexHtml, withTestSwi
       const given = {
         query: queryOf(url),
         unchangedSince: request.headers['tavrin-unchanged-since'],
+        isFollowed: request.headers['tavrin-followed'],
         listUuid: request.headers['tavrin-list-uuid'],
         file,
         ...withFormerValues(request, body),

@@ -1,4 +1,4 @@
-import { intersection, isEmpty, isEqual, mapValues, pickBy, union } from 'lodash-es';
+import { intersection, isEmpty, isEqual, mapValues, pickBy } from 'lodash-es';
 import { filterTermModi } from '../../src/shared/constants/filters';
 import { CODES, type FilterTerm, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
@@ -131,8 +131,6 @@ interface Storing extends Sending {
   copiedIds?: ReadonlySet<number>;
   /** Whether what is named under this key stays, although the caller may not see it. For values that the server copies, never for sent ones. */
   keeps?: (key: string) => boolean;
-  /** Former values of what the caller has changed in the entry before it was sent. */
-  formerValues?: Readonly<Record<string, unknown>>;
 }
 
 /** Copied files belong to no entry yet, so the caller may not be able to read them. */
@@ -142,14 +140,9 @@ export const isFileOrLink = (key: string): boolean => isFile(key) || key.endsWit
 
 /**
  * Returns the assignments without which a new entry would vanish at once, because its author sees only what is assigned to them. If they have
- * chosen somebody else in any of these fields, that stays. If there are former values, these people were added later, and not in their place.
+ * chosen somebody else in any of these fields, that stays.
  */
-function ownAssignments(
-  list: List,
-  { entryRestrictions }: Grant,
-  entry: Readonly<Record<string, unknown>>,
-  formerValues: Readonly<Record<string, unknown>> = {},
-): Record<string, unknown> {
+function ownAssignments(list: List, { entryRestrictions }: Grant, entry: Readonly<Record<string, unknown>>): Record<string, unknown> {
   const filter = entryRestrictions?.filter;
   const { user } = caller();
   if (!filter || !user) return {};
@@ -165,12 +158,10 @@ function ownAssignments(
       return ofField.length > 0 ? { key: entryValueKey(element, 'persons'), people } : [];
     });
   const assigned: Record<string, unknown> = {};
-  const isOpen = (key: string) => isEmpty(entry[key]) || (key in formerValues && ![formerValues[key]].flat().includes(user.id));
-  if (fields.some(({ key, people }) => !isOpen(key) && isEmpty(intersection(entry[key] as number[], people)))) return assigned;
-  for (const { key } of fields.filter((field) => isOpen(field.key))) {
+  if (fields.some(({ key, people }) => !isEmpty(entry[key]) && isEmpty(intersection(entry[key] as number[], people)))) return assigned;
+  for (const { key } of fields.filter((field) => isEmpty(entry[field.key]))) {
     // another term may show it already
-    const isHidden = matchingEntries(list, [{ ...entry, ...assigned } as StoredEntry], filter).length === 0;
-    if (isHidden) assigned[key] = union(entry[key] as number[] | null, [user.id]);
+    if (matchingEntries(list, [{ ...entry, ...assigned } as StoredEntry], filter).length === 0) assigned[key] = [user.id];
   }
   return assigned;
 }
@@ -181,7 +172,7 @@ function storeEntry(
   grant: Grant,
   given: GivenEntry,
   sortOrder: number,
-  { columns, isSent, copiedIds, keeps, formerValues }: Storing = {},
+  { columns, isSent, copiedIds, keeps }: Storing = {},
 ): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given, keeps && pickBy(given, (_value, key) => keeps(key)));
@@ -204,7 +195,7 @@ function storeEntry(
     occurrence: null,
     ...columns,
   };
-  const entry = insertEntry({ ...made, ...ownAssignments(list, grant, made, formerValues) });
+  const entry = insertEntry({ ...made, ...ownAssignments(list, grant, made) });
   if (isSent) demandTaken({ list, grant, given, read: () => toEntry(entry) }, values);
   if (!copiedIds) adjustDependencies(entry);
   return entry;
@@ -214,7 +205,7 @@ export function makeEntry(
   list: List,
   grant: Grant,
   given: GivenEntry,
-  { isFromForm = false, ...storing }: Pick<Storing, 'isSent' | 'keeps' | 'formerValues'> & { isFromForm?: boolean } = {},
+  { isFromForm = false, ...storing }: Pick<Storing, 'isSent' | 'keeps'> & { isFromForm?: boolean } = {},
 ): StoredEntry {
   if (!isFromForm) demandForm(list, grant);
   const { id } = withTotalsAtEnd(() => {

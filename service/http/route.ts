@@ -183,6 +183,8 @@ export interface Given {
   formerValues?: unknown;
   /** The `updated_at` of the record that the caller saw. */
   unchangedSince?: unknown;
+  /** Whether the sender has more changes of the same entry. */
+  isFollowed?: unknown;
   /** The uuid of the list that the URL names by number. After a backup was restored, another list can have this number. */
   listUuid?: unknown;
   file?: Upload;
@@ -223,6 +225,9 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
     findRoute,
     ...admitted,
   });
+  const { isWithheld, withheldUuids } = Object(result);
+  if (given.isFollowed && (isWithheld || withheldUuids))
+    throw failure('NOT_ELIGIBLE', 'The sender could not make the changes that follow.');
   if (caller().holder.isDelegated) {
     demandKnownKeys(route.query, given.query, { params, result, name: 'query' });
     if (typeof route.body !== 'function') demandKnownKeys(route.body, given.body, { params, result, name: 'body' });

@@ -79,7 +79,7 @@ function restore(list: List, grant: Grant, id: string) {
 export default [
   route('POST /api/v1/lists/:listAllId/entries', 'list: createListEntries', {
     body: givenEntry,
-    handle: ({ list, grant, body, formerValues }) => toEntry(makeEntry(list, grant, body, { isSent: true, formerValues })),
+    handle: ({ list, grant, body }) => toEntry(makeEntry(list, grant, body, { isSent: true })),
   }),
   route('POST /api/v1/lists/:listAllId/entries-bulk', 'list: createListEntries', {
     body: listOf(givenEntry),

@@ -3,6 +3,13 @@ import { v4 as createUuid } from 'uuid';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { makeField } from '../../../tests/fixtures/lists';
 import { disturb, meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
+import {
+  buildAutomationTriggerEntryExpression,
+  buildConstantExpression,
+  buildTemplateExpression,
+} from '../../shared/automations/expressions';
+import { buildCreatedEntryCommentAction, buildUpdatedEntryTrigger } from '../../shared/automations/steps';
+import type { Activity, ListElement } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { ActionObject } from '../types';
@@ -346,16 +353,49 @@ test('a member who sees only some entries adds some offline, and gives them the 
   expect(sdk.events.filter(({ name }) => name === 'workerError')).toMatchObject([{ error: { type: 'CHANGED_ENTRIES_ARE_WITHHELD' } }]);
 }, 60_000);
 
+test('what a member who sees only some entries does offline in a new one arrives in order, and automations react to it', async () => {
+  const zoe = await signUp(service, 'Zoe');
+  const { id: elementId, uuid } = await makeField(user, list, 'Hours', 'Number');
+  const hours = `${uuid}_number`;
+  const { organizationId } = await ask('GET', 'users/me');
+  const entryIdentifiers = buildAutomationTriggerEntryExpression();
+  await ask('POST', `organizations/${organizationId}/automations`, {
+    name: 'Rule',
+    trigger: buildUpdatedEntryTrigger({ listId: list.id, elementUUIDs: [uuid] }),
+    actions: [buildCreatedEntryCommentAction({ entryIdentifiers, message: buildTemplateExpression([buildConstantExpression('Changed')]) })],
+  });
+  const { sdk, dispatch, setOnline } = await startOffline(zoe, {
+    AND: { TERMS: [{ elementId, modus: 'less_or_equal', numberTo: 5 }] },
+  });
+  const fern = createUuid();
+  await dispatch('CREATE_LIST_ENTRY', fern, { [title]: 'Fern', [hours]: 1 });
+  const comment = { listId: list.id, listEntryUuid: fern, uuid: createUuid() };
+  const payload = { message: 'Water it', created_at: new Date() };
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: comment, payload });
+  // from here on, they no longer see it
+  await dispatch('UPDATE_LIST_ENTRY', fern, { [hours]: 8 });
+  await dispatch('UPDATE_LIST_ENTRY', fern, { [title]: 'Tall fern' });
+  await setOnline(true);
+  await whenSent(sdk);
+  const messages = async () =>
+    (await ask('GET', `lists/${list.id}/entries/${fern}/activities`)).activities.flatMap(({ message }: Activity) => message ?? []);
+  await vi.waitFor(async () => expect((await messages()).sort()).toEqual(['Changed', 'Water it']), { timeout: 10_000 });
+  expect(await entries()).toMatchObject([{ [title]: 'Tall fern', [hours]: 8 }]);
+}, 60_000);
+
 test.each([
   { sees: 'their own entries', term: () => ({ modus: 'contains_current_user' }), assigned: ['Zoe', 'Max'] },
+  { sees: 'their own trees', term: () => ({ modus: 'contains_current_user' }), isAboutTrees: true, assigned: ['Zoe', 'Max'] },
   { sees: "a colleague's entries", term: (max: number) => ({ modus: 'contains', filterPersons: [max] }), assigned: ['Max'] },
 ])(
   'a member who sees $sees adds some offline, assigns the colleague, and still sees them',
-  async ({ term, assigned }) => {
+  async ({ term, isAboutTrees, assigned }) => {
     const [zoe, max] = [await signUp(service, 'Zoe'), await signUp(service, 'Max')];
     const { id: elementId, uuid } = await makeField(user, list, 'Carers', 'Persons', { multiple: true });
     await ask('POST', `lists/${list.id}/accesses`, { userUUID: await meet(user, max), roleId: 'listUser' });
-    const { sdk, dispatch, setOnline } = await startOffline(zoe, { AND: { TERMS: [{ elementId, ...term(max.id) }] } });
+    const { id: titleId } = (await ask('GET', `lists/${list.id}/elements`)).find(({ isPrimary }: ListElement) => isPrimary);
+    const trees = isAboutTrees ? [{ elementId: titleId, modus: 'starts_with', text: 'Tree' }] : [];
+    const { sdk, dispatch, setOnline } = await startOffline(zoe, { AND: { TERMS: [{ elementId, ...term(max.id) }, ...trees] } });
     const carers = `${uuid}_persons`;
     const addFor = async (name: string, comments: number) => {
       const change = { listId: list.id, uuid: createUuid() };

@@ -15,9 +15,10 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
  * is written, and the server returns the stored response for the key, or NOT_FOUND.
  */
 export function withIdempotencyKey(client: TavrinFetch, request: IdempotentRequest): TavrinFetch {
-  const { key, unchangedSince, undone, isPart, list, timestamp, isLookUp = false } = request;
+  const { key, unchangedSince, isFollowed, undone, isPart, list, timestamp, isLookUp = false } = request;
   const details = pickBy({
     'tavrin-unchanged-since': unchangedSince,
+    'tavrin-followed': isFollowed && 'true',
     'tavrin-undone': undone,
     'tavrin-part': isPart && 'true',
     'tavrin-changed-at': timestamp?.toISOString(),

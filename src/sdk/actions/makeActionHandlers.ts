@@ -32,7 +32,11 @@ export function makeActionHandlers(tools: ActionTools): ActionHandlers {
       const saveWith =
         (isLookUp: boolean): typeof definition.save =>
         (data, identifiers, payload, updatePayload, action) => {
-          const request = { ...pick(action, 'unchangedSince', 'undone', 'list', 'isPart', 'timestamp'), key: action.uuid, isLookUp };
+          const request = {
+            ...pick(action, 'unchangedSince', 'isFollowed', 'undone', 'list', 'isPart', 'timestamp'),
+            key: action.uuid,
+            isLookUp,
+          };
           return make(toolsFor(request))[name].save(data, identifiers, payload, updatePayload, action);
         };
       const keyed = { ...definition, save: saveWith(false), lookUpResponse: saveWith(true) };

@@ -72,6 +72,8 @@ export interface ActionObject extends NewAction {
   availableOffline: boolean;
   /** Set while an undo is sent: the `updated_at` of the record that it was compared with. The server refuses the undo if it has another. */
   unchangedSince?: string;
+  /** Set while it is sent, if other changes of the entry wait. The server refuses it if it hides the entry from the user. */
+  isFollowed?: boolean;
   /** The list that the change names by number. After a backup was restored, another list can have this number. */
   list?: { id: number; uuid: Uuid };
   /** In a transaction, the first member has it. */
@@ -102,7 +104,7 @@ export type WorkStatus =
   | 'merged';
 
 /** Identifies the request of a queued change. With `isLookUp`, only its response is requested, if the server has already applied it. */
-export interface IdempotentRequest extends Pick<ActionObject, 'unchangedSince' | 'undone' | 'isPart' | 'list'> {
+export interface IdempotentRequest extends Pick<ActionObject, 'unchangedSince' | 'isFollowed' | 'undone' | 'isPart' | 'list'> {
   key: string;
   /** When the user made the change. */
   timestamp?: Date;
@@ -147,7 +149,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     updatePayload: (payload: unknown) => Promise<unknown>,
-    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince' | 'list' | 'undone' | 'isPart'>,
+    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince' | 'isFollowed' | 'list' | 'undone' | 'isPart'>,
   ): Promise<Response>;
   /** Like `save`, but does not write anything. Rejects with NOT_FOUND unless an earlier attempt was successful. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload, Response>['save'];

@@ -21,15 +21,15 @@ import type {
 import { isHeldByOpenTransaction } from '../actionHandler';
 import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
+import { findFollowingValues, joinChanges } from './followingValues';
 import { withoutOvertakenRecords } from './lateResponses';
 import { completeIdentifiers } from './mergeIdentifiers';
-import { createWithValues, findValuesOfNewEntries } from './newEntryValues';
 import type { OptimisticData } from './optimisticData';
 import { consolidateResourceUpdates, publishResourceUpdates } from './resourceUpdates';
 import { assertHasItsPassword, printable } from './secrets';
 import type { Transactions } from './transactions';
 
-const { NOT_AVAILABLE_OFFLINE, RESOURCE_ALREADY_EXISTS, UNKNOWN_ERROR } = TavrinErrorCodes;
+const { NOT_AVAILABLE_OFFLINE, NOT_ELIGIBLE, RESOURCE_ALREADY_EXISTS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
 const errorCodesForWhichAutomaticRetryMakesNoSense = [
   TavrinErrorCodes.API_LIMIT_EXCEEDED,
@@ -338,6 +338,7 @@ export function makeFlush(dependencies: Dependencies) {
     const wasCleared = makeClearedTest();
     let sent = members;
     let isConditional = false;
+    let isFollowed = false;
     try {
       members.forEach(assertHasItsPassword);
       const free = await findWhatIsLeft(members);
@@ -348,13 +349,15 @@ export function makeFlush(dependencies: Dependencies) {
       for (const changed of difference(free, members)) await updatePayload(changed.uuid, changed.payload);
       sent = free;
       await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, status: 'inDoubt' }, { triggerChange: false });
-      const versioned = free.map(withVersion);
+      isFollowed = findFollowing(action).length > 0;
+      const versioned = free.map((change) => ({ ...withVersion(change), isFollowed }));
       isConditional = versioned.some(({ unchangedSince }) => unchangedSince);
       const end = forgetAttemptIfOffline(free);
       await exchange(versioned).finally(end);
     } catch (error) {
       if (wasCleared()) return;
       if (isIpAddressRefused(error) && !action.waitForServerResponse) return holdBack(sent);
+      if (isFollowed && errorOf(error)?.code === NOT_ELIGIBLE.code) return joinNext(action);
       // Another user was faster. Compare the undo with the current version on the server, and send it again without the condition.
       if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, status: 'refused' }));
       await recover(sent, error);
@@ -380,21 +383,19 @@ export function makeFlush(dependencies: Dependencies) {
     isUserTold = true;
   }
 
-  /**
-   * Members who see only some entries cannot change a new one before it has the value that makes it theirs. So it is created with the values
-   * that it was given since. Returns false if there are none.
-   */
-  async function completeNewEntries({ action, identifiers: { listId = 0 } }: ActionObject): Promise<boolean> {
-    if (action !== 'CREATE_LIST_ENTRY' || seesAllEntries(inMemoryDb.getData(), listId)) return false;
-    const changes = findValuesOfNewEntries(queue.getQueue(), listId).filter(({ uuid }) => !queue.getWorkOn(uuid));
-    if (changes.length === 0) return false;
-    const changed = new Set(changes.map(({ identifiers }) => identifiers.uuid));
-    const ofThem = queue.getQueue().filter(({ identifiers }) => changed.has(identifiers.uuid));
-    await queue.whileAtWork(ofThem, 'sending', () =>
-      queue.modifyQueue((held) => createWithValues(held, changes), { evenIfNotStored: true }),
+  /** Returns the values that wait for a change of the same entry after which the user might not see it. */
+  const findFollowing = (action: ActionObject): ActionObject[] =>
+    seesAllEntries(inMemoryDb.getData(), action.identifiers.listId ?? 0)
+      ? []
+      : findFollowingValues(queue.getQueue(), action).filter(({ uuid }) => !queue.getWorkOn(uuid));
+
+  /** After a change that hides the entry from the user, the server would refuse the next one. So both are sent as one. */
+  async function joinNext(action: ActionObject): Promise<void> {
+    const [next] = findFollowing(action);
+    await queue.whileAtWork(next ? [next] : [], 'sending', () =>
+      queue.modifyQueue((held) => joinChanges(held, action, next), { evenIfNotStored: true }),
     );
-    for (const { uuid } of changes) queue.fulfil(uuid, null);
-    return true;
+    if (next) queue.fulfil(next.uuid, null);
   }
 
   /** Returns the action and the following ones that can be sent in the same request. None of them was sent before. */
@@ -404,7 +405,8 @@ export function makeFlush(dependencies: Dependencies) {
       action.identifiers.listId === first.identifiers.listId &&
       action.priority === first.priority &&
       action.status === 'stored' &&
-      !(action.transactionId || action.dependentOnTransactionId || action.captcha || action.error);
+      !(action.transactionId || action.dependentOnTransactionId || action.captcha || action.error) &&
+      findFollowing(action).length === 0;
     // Visitors may only use this request to submit a form.
     if (!getActionHandler(first.action).isSentWithOthers || !canJoin(first) || !inMemoryDb.getData().currentUser) return [first];
     return takeWhile(queue.getQueue().slice(queue.getQueue().indexOf(first)), canJoin).slice(0, MOST_SENT_TOGETHER);
@@ -588,7 +590,6 @@ export function makeFlush(dependencies: Dependencies) {
     noteTitles();
     if (queue.isQueueEmpty()) isUserTold = false;
     for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
-      if (await completeNewEntries(members[0])) continue;
       const request = members.length === 1 ? withFollowing(members[0]) : members;
       if (queue.findEarlierOfOtherTab(request)) {
         if (isWaitingForOtherTab) return;

@@ -81,16 +81,10 @@ export default (tools: FamilyTools) => {
   const readEntry = (listId: number, uuid: Uuid) =>
     tavrinFetch.get<ListEntry>(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
 
-  async function create(
-    data: StateTree,
-    { listId, uuid }: EntryIdentifiers,
-    url: string,
-    prototype: Readonly<Record<string, unknown>>,
-    formerValues?: Record<string, unknown>,
-  ) {
+  async function create(data: StateTree, { listId, uuid }: EntryIdentifiers, url: string, prototype: Readonly<Record<string, unknown>>) {
     const reduce = await makeReducer(data, listId);
     try {
-      return await tavrinFetch.post<ListEntry>(url, reduce({ ...prototype, listId, uuid }), { formerValues });
+      return await tavrinFetch.post<ListEntry>(url, reduce({ ...prototype, listId, uuid }));
     } catch (error) {
       if (errorOf(error)?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // A server that ignores idempotency keys responds like this if an earlier attempt has created the entry.
@@ -247,14 +241,12 @@ export default (tools: FamilyTools) => {
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic: (data, identifiers, entryPrototype, markResourceAsUpdated) =>
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype, markResourceAsUpdated }),
-      save(data, identifiers, payload, _updatePayload, { formerValues }) {
-        const url = buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId });
-        return create(data, identifiers, url, payload, formerValues).catch((error) => {
+      save: (data, identifiers, payload) =>
+        create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload).catch((error) => {
           // The server may have stored it under the key of a request that created several entries.
           if (isUnknownKey(error)) return readEntry(identifiers.listId, identifiers.uuid);
           throw error;
-        });
-      },
+        }),
       updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
       getErrorMessage: (data, { listId }, payload, error) => creationMessage(error, titleOf(data, listId, payload)),
