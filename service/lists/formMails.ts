@@ -18,7 +18,7 @@ import { memberGrantOf } from '../access/rights';
 import { sendMail } from '../activity/mails';
 import { findRecipient } from '../auth/accounts';
 import { users } from '../db/tables';
-import { isVisibleTo, isWithheld, toEntry } from '../entries/responses';
+import { toEntries, toEntry, visibleOf } from '../entries/responses';
 import type { StoredEntry } from '../entries/store';
 import { makeValueTexts } from '../entries/valueTexts';
 import { attempt, seenBy } from '../http/caller';
@@ -99,8 +99,10 @@ export function mailConfirmations(list: List, form: FormSettings, stored: Stored
     const grant = user && !typed.includes(receiver) ? memberGrantOf({ userId: user.id, mayReturn: true }, list) : null;
     const seen = questions.map((question) => ({ ...question, isWithheld: grant !== null && !isVisible(question.element, grant) }));
     attempt(`The mail about the form entry ${entry.id}`, () => {
-      if (user && grant && isWithheld(grant) && !isVisibleTo(user.id, stored)) return;
-      const write = (withTimezone: boolean) => writeMail(list, form, seen, entry, withTimezone);
+      const isReader = user && grant?.permissions.includes('getListEntries');
+      const [answers] = isReader ? seenBy(user, () => toEntries(list.id, visibleOf(list.id, [stored]))) : [entry];
+      if (!answers) return;
+      const write = (withTimezone: boolean) => writeMail(list, form, seen, answers, withTimezone);
       const { title, text, html } = user?.registered_at ? seenBy(user, () => write(false)) : write(true);
       sendMail(receiver, title, text, undefined, { html });
     });

@@ -152,6 +152,36 @@ it('mails the answers with the formats of each receiver, and in the time zone of
   await service.close();
 });
 
+it('mails the titles of entries in another list only to members who can open that list, and to people outside', async () => {
+  const [service, ada, eve] = await startWith('Ada', 'Eve');
+  const clients = await makeList(ada);
+  const visits = await makeList(ada, [{ name: 'Client', elementcategory: 16, elementData: { childListUUID: clients.uuid } }]);
+  const { Title, Client } = visits.byName;
+  const userUUID = await meet(ada, eve);
+  await ask(ada, 'POST', `${visits.path}/accesses`, { userUUID, roleId: 'listUser' });
+  const { email } = await ask(eve, 'GET', 'users/me');
+  const pages = [{ key: 'a', controls: [Title, Client].map(({ id }) => ({ key: `${id}`, elementId: id })) }];
+  const settings = { pages, confirmationEmail: ['desk@example.com', email] };
+  const form = await ask(ada, 'POST', `users/me/${visits.path}/views`, { type: CODES.viewTypes.FORM, settings });
+  const client = await clients.add('Harbour Ltd');
+  const submit = () =>
+    ask(ada, 'POST', `${visits.path}/forms/${form.id}/entries`, { [visits.title]: 'Monday', [`${Client.uuid}_references`]: [client.uuid] });
+  const namesMailedTo = async (address: string) =>
+    (await request(service.url, 'GET', `/mails?to=${encodeURIComponent(address)}`)).body.match(
+      /Title: Monday(?=<)|Client: Harbour Ltd(?=<)/g,
+    );
+
+  await submit();
+  expect([await namesMailedTo(email), await namesMailedTo('desk@example.com')]).toEqual([
+    ['Title: Monday'],
+    ['Title: Monday', 'Client: Harbour Ltd'],
+  ]);
+  await ask(ada, 'POST', `${clients.path}/accesses`, { userUUID, roleId: 'readOnlyListUser' });
+  await submit();
+  expect(await namesMailedTo(email)).toContain('Client: Harbour Ltd');
+  await service.close();
+});
+
 it('visitors who may only submit can reference entries of the same transaction, and no others', async () => {
   const [service, ada] = await startWith('Ada');
   const vessels = await makeList(ada);
