@@ -49,3 +49,18 @@ test('each subscription is requested once, and failures change nothing', async (
   expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([false, 3]);
   expect(() => injector.get('SubscriptionModelService').createListSubscriptionForMe(0)).toThrow('listAllId is required');
 });
+
+test('a click counts more than the response to an earlier request', async () => {
+  const service = injector.get('SubscriptionService');
+  let respond = (_subscription: null) => {};
+  rest.get.mockReturnValueOnce(
+    new Promise((resolve) => {
+      respond = resolve;
+    }),
+  );
+  const asked = service.isUserSubscribedToEntry(1, 6);
+  rest.post.mockResolvedValue({ id: 2 });
+  await service.subscribeMeToEntry(1, 6);
+  respond(null);
+  expect([await asked, await service.isUserSubscribedToEntry(1, 6)]).toEqual([true, true]);
+});

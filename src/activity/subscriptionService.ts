@@ -27,7 +27,9 @@ module('tavrin.subscriptions').factory(
       async function read(key: string, load: () => PromiseLike<unknown>): Promise<boolean> {
         const cached = known.get(key);
         if (cached !== undefined) return cached;
-        known.set(key, Boolean(await load()));
+        const isFollowing = Boolean(await load());
+        // the user may have clicked meanwhile
+        if (!known.has(key)) known.set(key, isFollowing);
         return known.get(key)!;
       }
 
