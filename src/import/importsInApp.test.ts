@@ -78,6 +78,29 @@ test('without a workspace, each To Do group with a selected folder becomes a wor
   expect(await result).toMatchObject([{ name: 'Home', lists: [{ name: 'Repairs' }] }]);
 });
 
+test('the preview of a CSV file follows what the user chooses while it is loading', async () => {
+  const model = app.get('ListModelService');
+  const { previewCsv } = model;
+  let answerFirst = () => {};
+  const first = app.get('$q')<void>((resolve) => {
+    answerFirst = resolve;
+  });
+  const preview = vi.spyOn(model, 'previewCsv').mockImplementationOnce((...parameters) => first.then(() => previewCsv(...parameters)));
+  const csvImport = { previewName: 'shop.csv', csvString: 'Poster;12\nSoap;6' };
+  const dialog = await lazyLoad.makeDialog('tavrin.dialogs', 'CSVImportPreviewDialog')({ csvImport, workspace: {} as never });
+  const closed = Promise.resolve(dialog!.open()).catch(() => {});
+  await page.getByText('First row holds the names').click();
+  const poster = page.getByRole('cell', { name: 'Poster' });
+  await expect.element(poster).toBeVisible();
+  answerFirst();
+  await preview.mock.results[0].value;
+  // an outdated table would be drawn in the next frame
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  expect(poster.query()).not.toBeNull();
+  dialog!.cancel();
+  await closed;
+});
+
 test('in the phone app the To Do sign-in takes one incoming URL, and passes on one that is not its own', async () => {
   const previous = vi.fn();
   const shell: PhoneShell = { handleOpenUrl: previous };

@@ -84,16 +84,19 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
         shouldUseFirstRowAsHeader: shouldUseFirstRowAsHeader$.getValue(),
       });
 
+      let latestRequest = 0;
       async function previewCsv() {
-        if (preparingPreview$.getValue()) return;
+        const request = ++latestRequest;
         preparingPreview$.setValue(true);
         logic.clearError();
         try {
           const preview: CsvPreview = await ListModelService.previewCsv(workspace.id ?? 'default', { name: previewName, ...getSource() });
+          if (request !== latestRequest) return;
           preview$.setValue(preview);
           selectedDelimiter$.setValue(delimiters.find(({ value }) => value === preview.delimiter) ?? delimiters[0]);
           parseError$.setValue(false);
         } catch (failure) {
+          if (request !== latestRequest) return;
           const error = errorOf(failure);
           if (error?.code === TavrinErrorCodes.SPREADSHEET_PARSING_ERROR.code) parseError$.setValue(error.description ?? '');
           else {
