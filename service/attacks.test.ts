@@ -1225,6 +1225,18 @@ describe('a single request', () => {
     expect(performance.now() - start).toBeLessThan(8000);
   });
 
+  it('cannot make formulas read each other, which would hide what they read in other lists', async () => {
+    const list = await makeList(ada, [{ name: 'N', elementcategory: 2 }]);
+    const add = async (name: string, formula: string) =>
+      (
+        await ask(ada, 'POST', `${list.path}/elements`, [{ name, elementcategory: 17, elementData: { formula, childListUUID: list.uuid } }])
+      )[0];
+    const [first, second] = [await add('First', 'N'), await add('Second', 'First')];
+    const elementData = { childListUUID: list.uuid, formulaWithIds: second.uuid };
+    const fields: any[] = await ask(ada, 'PUT', `${list.path}/elements/${first.id}`, { elementData });
+    expect(fields.find(({ id }) => id === first.id).elementData).not.toHaveProperty('formulaWithIds');
+  });
+
   it('cannot follow any number of filters, with which each change by others is compared', async () => {
     const list = await makeList(ada);
     const follow = async () => {

@@ -240,8 +240,11 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   return findElement(element.listId, element.id, { removed: true });
 }
 
-/** Keeps the referenced list and the mirrored field, which cannot be changed while the list exists. */
-function keepLinks({ elementData }: ListElement, given: GivenElementData): GivenElementData {
+/**
+ * Keeps the referenced list and the mirrored field, which cannot be changed while the list exists. The fields that a formula reads come from its
+ * text alone.
+ */
+function keepLinks({ elementData }: ListElement, { formulaWithIds: _, ...given }: GivenElementData): GivenElementData {
   const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
   const isKept = childList && (lists.get(childList.id) || given.childListUUID === childListUUID);
   const linked = isKept ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
