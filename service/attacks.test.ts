@@ -1237,6 +1237,36 @@ describe('a single request', () => {
     expect(fields.find(({ id }) => id === first.id).elementData).not.toHaveProperty('formulaWithIds');
   });
 
+  it('keeps others waiting no longer for a new formula, or a new entry, if there are many formulas', async () => {
+    const time = async (work: () => Promise<unknown>) => {
+      const start = performance.now();
+      await work();
+      return performance.now() - start;
+    };
+    const fastest = async (work: () => Promise<unknown>) =>
+      Math.min(await time(work), await time(work), await time(work), await time(work));
+    const make = async (formulaOf: (index: number) => string) => {
+      const formulas = Array.from({ length: 300 }, (_, index) => ({
+        ...{ name: `F${index}`, elementcategory: 17 },
+        elementData: { formula: formulaOf(index) },
+      }));
+      return makeList(ada, [{ name: 'N', elementcategory: 2 }, ...formulas]);
+    };
+    const list = await make((index) => `N * ${index}`);
+    const filling = await time(() =>
+      ask(ada, 'POST', `${list.path}/entries-bulk`, Array(300).fill({ [`${list.byName.N.uuid}_number`]: 2 })),
+    );
+    const formula = { name: 'New', elementcategory: 17, elementData: { formula: 'N + 1' } };
+    const adding = await fastest(() => ask(ada, 'POST', `${list.path}/elements`, [formula]));
+    // storing all results again takes as long as storing the entries
+    expect(adding).toBeLessThan(filling / 2);
+
+    const chain = await make((index) => (index ? `F${index - 1} + 1` : 'N'));
+    const entering = await fastest(() => chain.add('One'));
+    // each formula once went through all that it reads, which took five times as long
+    expect(entering).toBeLessThan(2.5 * (await fastest(() => list.add('One'))));
+  });
+
   it('cannot follow any number of filters, with which each change by others is compared', async () => {
     const list = await makeList(ada);
     const follow = async () => {

@@ -10,6 +10,13 @@ interface Note {
   text: string;
 }
 const notes = table<Note>('notesOfDatabaseTest', { columns: ['text'] });
+interface Result {
+  id: number;
+  listId: number;
+  total: number | null;
+  error: string | null;
+}
+const results = table<Result>('resultsOfDatabaseTest', { columns: ['listId'], textsBy: 'listId' });
 const add = (text: string) => notes.insert({ text });
 
 function makeFolder() {
@@ -86,4 +93,18 @@ test('leaves everything in one file when it is closed, which opens only with its
   const restored = open(copy);
   expect(restored.texts()).toEqual(['kept']);
   restored.close();
+});
+
+test('returns values that are stored beside a record, also when they are empty again, and stores them with the next change', () => {
+  const { transaction, close } = open();
+  onTestFinished(close);
+  const { id } = transaction(() => results.insert({ listId: 1, total: 1, error: 'No price' }));
+  const update = (values: object) => transaction(() => results.updateValues(new Map([[results.get(id)!, values]])));
+  update({ total: 2, error: 'No amount' });
+  const [returned] = update({ error: null });
+  const read = () => transaction(() => results.get(id));
+  expect(read()).toEqual(returned);
+  expect(read()).toMatchObject({ total: 2, error: null });
+  transaction(() => results.update(id, { total: 0.1 + 0.2 }));
+  expect(read()).toMatchObject({ total: 0.1 + 0.2, error: null });
 });

@@ -33,10 +33,10 @@ export interface Table<Row> {
   /** Changes the given keys. The record gets this transaction's timestamp. */
   update(id: number, changes: Partial<Row>): Row;
   /**
-   * `update` for one text of many records, in tables with `textsBy`, without reading and writing whole records. The caller passes the
-   * current records, which all have the same parent.
+   * `update` for a few values of many records, in tables with `textsBy`, without reading and writing whole records. The caller passes the
+   * current records.
    */
-  updateTexts(key: string, texts: ReadonlyMap<Row, string>): Row[];
+  updateValues(changes: ReadonlyMap<Row, object>): Row[];
   /** In tables with `textsBy`: returns the records of that parent that changed after the watermark, oldest change first. */
   changedAfter(parent: number, mark: { id: number; updated_at: Stamp }, limit: number): Row[];
   /** In tables with `textsBy`: returns the timestamp of the newest record of that parent. */
@@ -65,7 +65,7 @@ interface Options<Row> {
   /** Ids of parents for which the time of the newest change is stored, removals included. */
   dated?: readonly (keyof Row & string)[];
   /**
-   * The id of a parent of which many records get a new text at once. Such texts lie beside their records until these are written
+   * The id of a parent of which many records get a few new values at once. Such values lie beside their records until these are written
    * whole, which takes ten times as long. The timestamp of a record lies there as well: conditions in SQL do not know it.
    */
   textsBy?: keyof Row & string;
@@ -165,7 +165,7 @@ const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (v
 interface StoredRow {
   id: number;
   data: string;
-  /** Texts that are newer than those in the record. */
+  /** Values that are newer than those in the record. */
   texts?: string | null;
 }
 const selectionOf = (name: string, { textsBy }: AnyOptions) =>
@@ -252,19 +252,20 @@ export function table<Row extends { id: number }>(name: string, options: Options
       changed(id, record, data);
       return written({ id, ...data } as Row, record);
     },
-    updateTexts(key, texts) {
-      const [first] = texts.keys();
-      if (!first) return [];
-      const byId = Object.fromEntries([...texts].map(([{ id }, text]) => [id, text]));
-      open()
-        .statement(
-          `INSERT INTO "${name}_texts" SELECT CAST(key AS INTEGER), ?, ?, json_object('updated_at', ?, ?, value) FROM json_each(?) WHERE true
-          ON CONFLICT DO UPDATE SET stamp = excluded.stamp, texts = json_patch(texts, excluded.texts)`,
-        )
-        .run(first[textsBy!] as number, now(), now(), key, JSON.stringify(byId));
-      return [...texts].map(([held, text]) => {
+    updateValues(changes) {
+      const { statement } = open();
+      const ids = JSON.stringify([...changes.keys()].map(({ id }) => id));
+      const stored: { record: number; texts: string }[] = statement(
+        `SELECT record, texts FROM "${name}_texts" WHERE record IN (SELECT value FROM json_each(?))`,
+      ).all(ids);
+      const beside = new Map(stored.map(({ record, texts }) => [record, JSON.parse(texts)]));
+      return [...changes].map(([held, given]) => {
+        const values = { ...given, updated_at: now() };
+        // with hundreds of values, spreading them into a new object takes twenty times as long as `assign`
+        const texts = JSON.stringify(Object.assign(beside.get(held.id) ?? {}, values));
+        statement(`REPLACE INTO "${name}_texts" VALUES (?, ?, ?, ?)`).run(held.id, held[textsBy!] as number, now(), texts);
         changed(held.id, held);
-        return { ...held, updated_at: now(), [key]: text };
+        return Object.assign({ ...held }, values);
       });
     },
     changedAfter(parent, { id, updated_at }, limit) {

@@ -6,7 +6,7 @@ import { perRequest } from '../http/caller';
 import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
 import { listsComputingWith } from './formulaValues';
-import { entriesOf, refreshFormulas, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
+import { entriesOf, refreshFormulasOf, type StoredEntry, withTotalsAtEnd, writeEntry } from './store';
 import { arrangeNewTree, arrangeTree } from './trees';
 import { isEmptyValue } from './values';
 
@@ -23,12 +23,6 @@ const shownOf = ({ id, name, colorHex, resourceTags, deprecated_at }: Predefined
   resourceTags,
   deprecated_at,
 ];
-
-function refreshFormulasOf(listId: number): void {
-  withTotalsAtEnd(() => {
-    for (const entry of entriesOf(listId).values()) refreshFormulas(entry);
-  });
-}
 
 /** Updates the entries of a list after a field was created or changed. */
 export function fitEntries(after: ListElement, before?: ListElement): void {

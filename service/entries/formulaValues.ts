@@ -1,10 +1,11 @@
+import { memoize } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
-import { grantOf, ownerOf } from '../access/rights';
+import { type Grant, grantOf, ownerOf } from '../access/rights';
 import { elements, lists, type StoredUser } from '../db/tables';
 import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
+import { evaluateFormula, type Source as FormulaSource, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 import { elementsReferringTo } from '../lists/references';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -15,35 +16,57 @@ const errorKey = (element: ListElement) => entryValueKey(element, 'valueErrorMes
 const operandsOfField = ({ elementData }: ListElement) =>
   elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
 
+/**
+ * Keeps each result until a field or a list changes, since every entry needs them. A formula that reads itself, in the entries below, finds
+ * `atFirst`.
+ */
+function keepUntilFieldsChange<Key, Result>(atFirst: Result, compute: (key: Key) => Result): (key: Key) => Result {
+  let known = new Map<Key, Result>();
+  let knownFor = '';
+  return (key) => {
+    const state = `${elements.version()} ${lists.version()}`;
+    if (state !== knownFor) known = new Map();
+    knownFor = state;
+    if (!known.has(key)) known.set(key, atFirst).set(key, compute(key));
+    return known.get(key)!;
+  };
+}
+
+const fieldsOf = keepUntilFieldsChange(
+  new Map() as ReadonlyMap<Uuid, ListElement>,
+  (listId: number) => new Map(allElementsOf(listId).map((element) => [element.uuid, element])),
+);
+const findField = (listId: number, uuid: Uuid) => fieldsOf(listId).get(uuid);
+
 /** Returns the formulas of a list, sorted so that each comes after those that it reads. */
 function formulasOf(listId: number): readonly ListElement[] {
-  const open = elementsOf(listId).filter(isFormula);
-  const ordered = new Set<ListElement>();
-  const add = (element: ListElement, above: readonly ListElement[]) => {
-    if (ordered.has(element) || above.includes(element)) return;
-    const read = new Set(operandsOfField(element).flatMap((operand) => (operand.kind === 'field' ? operand.uuid : [])));
-    for (const other of open) if (read.has(other.uuid)) add(other, [...above, element]);
-    ordered.add(element);
-  };
-  for (const element of open) add(element, []);
-  return [...ordered];
+  const begun = new Set<ListElement>();
+  const ordered: ListElement[] = [];
+  function add(element: ListElement | undefined): void {
+    if (!element || !isFormula(element) || element.deprecated_at || begun.has(element)) return;
+    begun.add(element);
+    for (const operand of operandsOfField(element)) if (operand.kind === 'field') add(findField(listId, operand.uuid));
+    ordered.push(element);
+  }
+  for (const element of fieldsOf(listId).values()) add(element);
+  return ordered;
 }
 
 /** The keys that formulas can read: numbers, and the errors of formulas without a result. */
-export const operandKeysOf = (listId: number): string[] => [
+export const operandKeysOf = keepUntilFieldsChange([] as readonly string[], (listId: number) => [
   ...elementsOf(listId).filter(isOfCategory('Number', 'Formula')).map(numberKey),
   ...elementsOf(listId).filter(isFormula).map(errorKey),
-];
+]);
 
 /** Returns the fields through which formulas aggregate entries of this list. */
-export function aggregatedThrough(listId: number): readonly ListElement[] {
+export const aggregatedThrough = keepUntilFieldsChange([] as readonly ListElement[], (listId: number) => {
   const linking = [...elementsOf(listId).filter(isOfCategory('Subentries')), ...elementsReferringTo(listId)];
   return linking.filter(({ uuid, listId }) =>
     elementsOf(listId)
       .filter(isFormula)
       .some((element) => operandsOfField(element).some((operand) => operand.kind === 'aggregation' && operand.reference === uuid)),
   );
-}
+});
 
 /** Returns the lists with formulas that read this field, archived or not. */
 export function listsComputingWith({ uuid, listId }: ListElement): number[] {
@@ -55,18 +78,8 @@ export function listsComputingWith({ uuid, listId }: ListElement): number[] {
   return [...candidates].filter((candidate) => elementsOf(candidate).filter(isFormula).some(reads));
 }
 
-const fieldsByUuid = new WeakMap<readonly ListElement[], ReadonlyMap<Uuid, ListElement>>();
-
-/** Formulas that read each other look up the same fields many times. */
-function findField(listId: number, uuid: Uuid): ListElement | undefined {
-  const all = allElementsOf(listId);
-  if (!fieldsByUuid.has(all)) fieldsByUuid.set(all, new Map(all.map((element) => [element.uuid, element])));
-  return fieldsByUuid.get(all)!.get(uuid);
-}
-
 /** Returns an error if a formula reads a field that was archived or permanently deleted, directly or through other formulas. */
-function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
-  seen.add(formula.uuid);
+const findGap: (formula: ListElement) => Failure | undefined = keepUntilFieldsChange(undefined, (formula) => {
   for (const operand of operandsOfField(formula)) {
     const isAggregation = operand.kind === 'aggregation';
     const own = findField(formula.listId, isAggregation ? operand.reference : operand.uuid);
@@ -76,73 +89,70 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
     if (targetId && !lists.get(targetId)) return formulaFailure('FORMULA_DEPRECATED_LIST', own.name);
     const read = isAggregation && targetId ? findField(targetId, operand.field) : own;
     if (!read || read.deprecated_at) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', read?.name ?? '?', own.name);
-    const gap = isFormula(read) && !seen.has(read.uuid) ? findGap(read, seen) : undefined;
+    const gap = isFormula(read) ? findGap(read) : undefined;
     if (gap) return gap;
   }
   return undefined;
-}
+});
 
-interface Step {
-  formula: ListElement;
-  gap: Failure | undefined;
-}
-let steps = new Map<number, readonly Step[]>();
-let stepsFor = '';
-
-/** Returns the formulas of a list in their order. Every entry needs them, and they stay the same until a field or a list changes. */
-function stepsOf(listId: number): readonly Step[] {
-  const state = `${elements.version()} ${lists.version()}`;
-  if (state !== stepsFor) steps = new Map();
-  stepsFor = state;
-  if (!steps.has(listId))
-    steps.set(
-      listId,
-      formulasOf(listId).map((formula) => ({ formula, gap: findGap(formula) })),
-    );
-  return steps.get(listId)!;
-}
-
-/** A field that a formula reads in another list, through one of its own fields. */
+/** A field that a formula reads in another list, through a field of its own list. */
 interface Source {
   link: ListElement;
   read: ListElement;
   targetId: number;
-  /** The owner of the formula's list. */
-  owner: StoredUser;
 }
 
 /** Returns what a formula and the formulas that it reads aggregate from other lists. */
-function sourcesOf(formula: ListElement, seen = new Set<Uuid>()): Source[] {
-  seen.add(formula.uuid);
-  return operandsOfField(formula).flatMap((operand) => {
-    const own = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
-    const targetId = own && isOfCategory('References')(own) ? own.elementData.childList?.id : undefined;
-    const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : own;
-    if (!own || !read) return [];
-    const inner = isFormula(read) && !seen.has(read.uuid) ? sourcesOf(read, seen) : [];
-    const list = targetId ? lists.get(formula.listId) : undefined;
+const sourcesOf: (formula: ListElement) => ReadonlySet<Source> = keepUntilFieldsChange(new Set(), (formula) => {
+  const sources = new Set<Source>();
+  for (const operand of operandsOfField(formula)) {
+    const link = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
+    const targetId = link && isOfCategory('References')(link) ? link.elementData.childList?.id : undefined;
+    const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : link;
+    if (!link || !read) continue;
+    if (targetId) sources.add({ link, read, targetId });
+    for (const source of isFormula(read) ? sourcesOf(read) : []) sources.add(source);
+  }
+  return sources;
+});
+
+/** What the owner of a formula's list may see of a source. */
+interface OwnersView {
+  owner: StoredUser;
+  /** Null if the owner may not read the field. */
+  grant: Grant | null;
+}
+
+/** Returns a function that looks up the owner of each list once. The lists of a deactivated owner go on working for the others. */
+function makeOwnersViews(): (source: Source) => OwnersView | undefined {
+  const findOwner = memoize((listId: number): StoredUser | undefined => {
+    const list = lists.get(listId);
     const owner = list && ownerOf(list);
-    // the lists of a deactivated owner go on working for the others
-    return targetId && owner && !owner.deactivated_at ? [{ link: own, read, targetId, owner }, ...inner] : inner;
+    return owner?.deactivated_at ? undefined : owner;
+  });
+  return memoize(({ link, read, targetId }) => {
+    const owner = findOwner(link.listId);
+    if (!owner) return undefined;
+    const grant = grantOf({ userId: owner.id }, 'list', targetId);
+    return { owner, grant: grant?.permissions.includes('getListEntries') && isVisible(read, grant) ? grant : null };
   });
 }
 
-const mayRead = ({ read, targetId, owner }: Source): boolean => {
-  const grant = grantOf({ userId: owner.id }, 'list', targetId);
-  return Boolean(grant?.permissions.includes('getListEntries') && isVisible(read, grant));
-};
-
 /** Describes what the formulas of a list may not read in other lists. It changes with the rights of the list's owner there. */
-export const withheldFromFormulas = (listId: number): unknown[] =>
-  elementsOf(listId)
+export function withheldFromFormulas(listId: number): unknown[] {
+  const viewOf = makeOwnersViews();
+  return elementsOf(listId)
     .filter(isFormula)
     .flatMap((formula) =>
-      sourcesOf(formula).flatMap((source): unknown[] => {
-        if (!mayRead(source)) return [[formula.id, source.read.id, false]];
-        const { entryRestrictions } = grantOf({ userId: source.owner.id }, 'list', source.targetId) ?? {};
+      [...sourcesOf(formula)].flatMap((source): unknown[] => {
+        const view = viewOf(source);
+        if (!view) return [];
+        if (!view.grant) return [[formula.id, source.read.id, false]];
+        const { entryRestrictions } = view.grant;
         return entryRestrictions ? [[formula.id, source.read.id, entryRestrictions]] : [];
       }),
     );
+}
 
 /** Returns the lists of these users with formulas that read entries of this list. */
 export const listsReading = (listId: number, ownerIds: readonly number[]): number[] => {
@@ -154,26 +164,20 @@ export const listsReading = (listId: number, ownerIds: readonly number[]): numbe
 
 const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', '?', link.name);
 
-/**
- * Returns an error if a formula aggregates a field of another list that the owner of the formula's list may not read. Results are stored,
- * so this is checked whenever they are shown: the owner may have lost the right since.
- */
-export function findWithheldSource(formula: ListElement): Failure | undefined {
-  const withheld = sourcesOf(formula).find((source) => !mayRead(source));
-  return withheld && withheldFailure(withheld.link);
-}
+type ResultCheck = (entry: Values) => Failure | undefined;
 
 /**
- * Returns a check for entries whose result contains entries of another list that a filter hides from the owner of the formula's list, or
- * null if no filter does. `findVisible` returns the entries that a user sees, or null for all.
+ * Returns a function that makes a check for the results of a formula. They are stored, but the owner of the formula's list may have lost the
+ * right to what they contain since: a field of another list, or entries there that a filter hides now. Null if all may be shown.
+ * `findVisible` returns the entries that a user sees, or null for all.
  */
-export function makeHiddenEntryCheck(
-  formula: ListElement,
+export function makeResultChecks(
   findVisible: (user: StoredUser, listId: number) => ReadonlySet<unknown> | null,
   find: (uuids: readonly Uuid[]) => readonly Values[],
-): ((entry: Values) => Failure | undefined) | null {
-  const visible = new Map(sourcesOf(formula).map(({ link, targetId, owner }) => [link.uuid, findVisible(owner, targetId)]));
-  if (![...visible.values()].some(Boolean)) return null;
+): (formula: ListElement) => ResultCheck | null {
+  const viewOf = makeOwnersViews();
+  /** The entries that owners see, by the field that refers to them. */
+  const visible = new Map<Uuid, ReadonlySet<unknown> | null>();
   /** By formula and entry. Others can read the same result many times, and a total of subentries contains all levels below. */
   const results = new Map<string, Failure | undefined>();
   function check(element: ListElement, entry: Values): Failure | undefined {
@@ -199,45 +203,92 @@ export function makeHiddenEntryCheck(
     }
     return undefined;
   }
-  return (entry) => check(formula, entry);
+  return (formula) => {
+    let hasFilter = false;
+    for (const source of sourcesOf(formula)) {
+      const { link, targetId } = source;
+      const view = viewOf(source);
+      if (view && !view.grant) {
+        const failure = withheldFailure(link);
+        return () => failure;
+      }
+      if (view && !visible.has(link.uuid)) visible.set(link.uuid, findVisible(view.owner, targetId));
+      hasFilter ||= Boolean(visible.get(link.uuid));
+    }
+    return hasFilter ? (entry) => check(formula, entry) : null;
+  };
 }
 
+/** The keys of a number or result in an entry. */
+interface NumberKeys {
+  number: string;
+  /** Says why a formula has no result. */
+  error?: string;
+}
+const numberKeysOf = keepUntilFieldsChange(
+  new Map() as ReadonlyMap<Uuid, NumberKeys>,
+  (listId: number) =>
+    new Map(
+      allElementsOf(listId).map((field) => [
+        field.uuid,
+        { number: numberKey(field), error: isFormula(field) ? errorKey(field) : undefined },
+      ]),
+    ),
+);
+
+interface Step {
+  formula: string | undefined;
+  gap: Failure | undefined;
+  keys: NumberKeys;
+}
+/** Returns the formulas of a list in their order. */
+const stepsOf = keepUntilFieldsChange([] as readonly Step[], (listId: number) =>
+  formulasOf(listId).map((formula) => ({
+    formula: formula.elementData.formulaWithIds,
+    gap: findGap(formula),
+    keys: numberKeysOf(listId).get(formula.uuid)!,
+  })),
+);
+
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
-function readNumber(element: ListElement, values: Values): number | null {
-  const error = isFormula(element) && values[errorKey(element)];
-  if (error) throw failure('FORMULA_UNKNOWN_ELEMENT', String(error));
-  const value = values[numberKey(element)];
+function readNumber({ number, error }: NumberKeys, valueOf: (key: string) => unknown): number | null {
+  const message = error && valueOf(error);
+  if (message) throw failure('FORMULA_UNKNOWN_ELEMENT', String(message));
+  const value = valueOf(number);
   return typeof value === 'number' ? value : null;
 }
 
-/** Returns the results of all formulas for the given values. `find` returns the live entries with these uuids. */
+/** Returns those results of formulas that differ from the given values. `find` returns the live entries with these uuids. */
 export function workOutFormulas(
   listId: number,
   values: Values,
   find: (uuids: readonly Uuid[]) => readonly Values[],
 ): Record<string, unknown> {
   const results: Record<string, unknown> = {};
-  for (const { formula, gap } of stepsOf(listId)) {
-    const { elementData } = formula;
+  const currentOf = (key: string) => (key in results ? results[key] : values[key]);
+  const keys = numberKeysOf(listId);
+  /** Many formulas can aggregate the same entries. */
+  const findTargets = memoize((link: ListElement) => {
+    const targets = getEntryValue(values, link, 'references') ?? [];
+    return targets.length ? find(targets) : [];
+  });
+  const source: FormulaSource = {
+    valueOf: (field) => readNumber(keys.get(field)!, currentOf),
+    valuesOf(reference, field) {
+      const link = findField(listId, reference)!;
+      const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
+      const read = targetId && numberKeysOf(targetId).get(field);
+      return read ? findTargets(link).map((entry) => readNumber(read, (key) => entry[key])) : [];
+    },
+  };
+  const store = (key: string, value: unknown) => {
+    if ((values[key] ?? null) !== value) results[key] = value;
+  };
+  for (const { formula, gap, keys } of stepsOf(listId)) {
     const { value, valueErrorMessage } =
-      elementData.formulaWithIds && !gap
-        ? evaluateFormula(elementData.formulaWithIds, {
-            valueOf(field) {
-              const read = findField(listId, field)!;
-              return readNumber(read, numberKey(read) in results ? results : values);
-            },
-            valuesOf(reference, field) {
-              const link = findField(listId, reference)!;
-              const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
-              const targets = getEntryValue(values, link, 'references') ?? [];
-              if (!targetId || targets.length === 0) return [];
-              const read = findField(targetId, field)!;
-              return find(targets).map((entry) => readNumber(read, entry));
-            },
-          })
-        : { value: null, valueErrorMessage: gap?.message ?? null };
-    results[numberKey(formula)] = value;
-    results[errorKey(formula)] = valueErrorMessage;
+      formula && !gap ? evaluateFormula(formula, source) : { value: null, valueErrorMessage: gap?.message ?? null };
+    store(keys.number, value);
+    store(keys.error!, valueErrorMessage);
   }
   return results;
 }

@@ -28,7 +28,7 @@ import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
 import { hasHadForm } from '../lists/publishedForms';
 import { cacheRows } from './cachedRows';
-import { findWithheldSource, makeHiddenEntryCheck } from './formulaValues';
+import { makeResultChecks } from './formulaValues';
 import { type Readers, storedEntryOf, toRows } from './rows';
 import {
   countStoredEntries,
@@ -181,9 +181,9 @@ function peopleOf(list: List) {
 function readersOfElement(
   element: ListElement,
   list: List,
-  viewer: Viewer,
   personOf: (id: number) => User | undefined,
   referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry | null,
+  checkOf: ReturnType<typeof makeResultChecks>,
 ): Readers {
   const { uuid } = element;
   const category = categoryOf(element);
@@ -216,8 +216,7 @@ function readersOfElement(
       break;
     }
     case 'Formula': {
-      const error = findWithheldSource(element);
-      const findError = error ? () => error : viewer === 'caller' && makeHiddenEntryCheck(element, findVisibleTo, entriesByUuid);
+      const findError = checkOf(element);
       if (!findError) break;
       const [valueKey, errorKey] = [entryValueKey(element, 'value'), entryValueKey(element, 'valueErrorMessage')];
       readers[valueKey] = (entry) => (findError(entry) ? null : (entry[valueKey] ?? null));
@@ -264,7 +263,8 @@ function readersOf(list: List, entries: readonly StoredEntry[], elements: readon
     deprecated_by_displayname: (entry) => nameOf(entry.deprecated_by ?? null),
   };
   const referenceOf = (uuid: Uuid, listId: number) => getReferences()(uuid, listId);
-  return Object.assign(names, ...elements.map((element) => readersOfElement(element, list, viewer, personOf, referenceOf)));
+  const checkOf = makeResultChecks(viewer === 'caller' ? findVisibleTo : () => null, entriesByUuid);
+  return Object.assign(names, ...elements.map((element) => readersOfElement(element, list, personOf, referenceOf, checkOf)));
 }
 
 const isValueKey = (key: string) => key.charAt(36) === '_';

@@ -1,4 +1,4 @@
-import { groupBy, mapValues, pickBy, uniq } from 'lodash-es';
+import { groupBy, isEmpty, mapValues, pickBy, uniq } from 'lodash-es';
 import type { EntryColumns, ListElement, Occurrence, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { toPlainText } from '../../src/shared/utils/plainText';
@@ -141,17 +141,30 @@ export function referrersOf(entries: readonly StoredEntry[], element: ListElemen
 export const workOut = (entry: Values, listId: number) =>
   workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
 
-/** Recomputes an entry's formulas, and stores the results if they have changed. */
-export function refreshFormulas(entry: StoredEntry): void {
-  const values = workOut(entry, entry.listId);
-  if (Object.entries(values).some(([key, value]) => (entry[key] ?? null) !== value)) writeEntry(entry.id, values);
-}
+const currentOf = ({ id, listId }: StoredEntry): StoredEntry | undefined => findCached(listId)?.get(id) ?? getEntry(id);
 
 const MAXIMAL_STEPS = 200;
 let steps = 0;
+/** The entries that `withTotalsAtEnd` has written since it last computed formulas, as they were before. */
+let waiting: Map<number, StoredEntry> | undefined;
+
+/** Recomputes the formulas of an entry, and stores only what has changed, since there can be hundreds of results. */
+function refreshFormulas(given: StoredEntry): void {
+  const { listId } = given;
+  const before = currentOf(given);
+  const results = before && workOut(before, listId);
+  if (!results || isEmpty(results)) return;
+  renumberedSince.delete(before.uuid);
+  const version = entries.version();
+  const [entry] = entries.updateValues(new Map([[before, results]]));
+  keepInStep(version, [entry]);
+  syncEntries(listId);
+  announceWrite(entry, before);
+}
 
 /** Whether formulas of other entries may have another result since. */
 function hasOtherNumbers(before: StoredEntry, after: StoredEntry): boolean {
+  if (!aggregatedThrough(after.listId).length) return false;
   return before.deprecated_at !== after.deprecated_at || operandKeysOf(after.listId).some((key) => before[key] !== after[key]);
 }
 
@@ -166,26 +179,27 @@ function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
   }
 }
 
-/** The entries that `withTotalsAtEnd` has written since it last computed formulas, as they were before. */
-let waiting: Map<number, StoredEntry> | undefined;
+function announceWrite(entry: StoredEntry, before: StoredEntry): void {
+  if (!waiting) refreshReferrers(before, entry);
+  else if (!waiting.has(entry.id)) waiting.set(entry.id, before);
+  entryWritten.emit(entry, before);
+}
 
 function computeWaiting(written: Map<number, StoredEntry>): void {
-  let outdated = new Set(written.keys());
+  let outdated = new Map(written);
   for (let step = 0; outdated.size && step < MAXIMAL_STEPS; step++) {
-    // entries are often created after those that sum them up
-    for (const id of [...outdated].reverse()) {
-      const entry = getEntry(id);
-      if (entry) refreshFormulas(entry);
-    }
-    const changed = [...written].flatMap(([id, before]) => {
-      const after = getEntry(id);
+    // entries are often created after those that sum them up, and the next step finds the others
+    const inOrder = [...outdated.values()];
+    for (const entry of step % 2 ? inOrder : inOrder.reverse()) refreshFormulas(entry);
+    const changed = [...written.values()].flatMap((before) => {
+      const after = currentOf(before);
       return after && hasOtherNumbers(before, after) ? after : [];
     });
     written.clear();
     const referrers = Object.values(groupBy(changed, 'listId')).flatMap((ofList) =>
       aggregatedThrough(ofList[0].listId).flatMap((element) => referrersOf(ofList, element)),
     );
-    outdated = new Set(referrers.map(({ id }) => id));
+    outdated = new Map(referrers.map((entry) => [entry.id, entry]));
   }
 }
 
@@ -203,6 +217,13 @@ export function withTotalsAtEnd<Result>(change: () => Result): Result {
   } finally {
     waiting = undefined;
   }
+}
+
+/** Recomputes the formulas of all entries in a list. */
+export function refreshFormulasOf(listId: number): void {
+  withTotalsAtEnd(() => {
+    for (const entry of entriesOf(listId).values()) if (!waiting!.has(entry.id)) waiting!.set(entry.id, entry);
+  });
 }
 
 /** The entries that the latest request has created. No two requests have the same timestamp. */
@@ -242,9 +263,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   const entry = entries.update(id, { ...changes, ...results, displayString });
   keepInStep(version, [entry]);
   syncEntries(entry.listId);
-  if (!waiting) refreshReferrers(before, entry);
-  else if (!waiting.has(id)) waiting.set(id, before);
-  entryWritten.emit(entry, before);
+  announceWrite(entry, before);
   return entry;
 }
 
@@ -265,7 +284,7 @@ export function isOnlyRenumbered({ id, uuid, deprecated_at }: StoredEntry, water
 /** Stores new paths in a tree of one list. A new first entry changes the paths of all others, but nothing else depends on them. */
 export function writePaths(key: `${Uuid}_path`, paths: ReadonlyMap<StoredEntry, string>): void {
   const version = entries.version();
-  const written = entries.updateTexts(key, paths);
+  const written = entries.updateValues(new Map([...paths].map(([entry, path]) => [entry, { [key]: path }])));
   if (renumberedSince.size >= MOST_RENUMBERED) renumberedSince.clear();
   for (const { uuid, updated_at } of paths.keys()) if (!renumberedSince.has(uuid)) renumberedSince.set(uuid, updated_at);
   keepInStep(version, written);

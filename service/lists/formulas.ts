@@ -233,12 +233,19 @@ export function parseFormula(text: string, names: Names): { formula: Formula; wi
 }
 
 const stored: Names = { field: (name) => name, reference: (name) => name, fieldOf: (_, name) => name };
+/** The parsed formulas can have this many characters. One list can have a thousand formulas, and needs all of them for each entry. */
+const MOST_KNOWN = 10_000_000;
 const known = new Map<string, Formula>();
+let knownLength = 0;
 
 /** Parses a stored formula. */
 export function readStored(withIds: string): Formula {
   if (!known.has(withIds)) {
-    if (known.size > 1000) known.clear();
+    if (knownLength > MOST_KNOWN) {
+      known.clear();
+      knownLength = 0;
+    }
+    knownLength += withIds.length;
     known.set(withIds, parseFormula(withIds, stored).formula);
   }
   return known.get(withIds)!;
