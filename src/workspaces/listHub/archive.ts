@@ -102,11 +102,12 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     }
   }
 
+  let latestSearch = 0;
   /** Follows the entries that come and go, which may not be loaded. There can be thousands at once. */
   const findUuids = debounce(async () => {
-    const request = latestRequest;
+    const [request, search] = [latestRequest, ++latestSearch];
     const counted = await Promise.resolve(countEntries(getFilterTree())).catch(() => null);
-    if (!counted || request !== latestRequest) return;
+    if (!counted || request !== latestRequest || search !== latestSearch) return;
     takeUuids(counted);
     countTargets();
   }, 300);

@@ -99,12 +99,13 @@ test('archive actions name the counted entries, and never run during a count or 
   expect(await act('restore', 'a')).toEqual(['b']);
 });
 
-test('archive actions still name the filtered entries if one was changed right before the filter', async () => {
+test('archive actions name the entries that match now, even if earlier responses arrive late', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const selection = { resetSelection() {}, onChange() {}, getSelectAllFlag: () => false, getSelectedListEntryUuids: () => [] };
+  let delay = 400;
   const count = async ({ filter }: { filter: unknown }) => {
-    await new Promise((resolve) => setTimeout(resolve, 400));
+    await new Promise((resolve) => setTimeout(resolve, delay));
     return { total: 2, filteredTotal: 0, archivedUuids: filter };
   };
   let change = () => {};
@@ -123,4 +124,14 @@ test('archive actions still name the filtered entries if one was changed right b
   void archive.reload();
   await vi.runAllTimersAsync();
   expect(archive.deletionCount$.getValue()).toBe(2);
+
+  // the response about an earlier change arrives last
+  delay = 2000;
+  change();
+  await vi.advanceTimersByTimeAsync(500);
+  delay = 100;
+  filter = ['a'];
+  change();
+  await vi.runAllTimersAsync();
+  expect(archive.deletionCount$.getValue()).toBe(1);
 });
