@@ -435,15 +435,21 @@ export function toResponses(rows: readonly ListEntry[]): ListEntry[] {
   return all;
 }
 
-/** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match, in their manual order. */
+/**
+ * Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match, in their manual order.
+ * With `isInverted`, the former values name the entries that the client had. All others were added since, and are left out.
+ */
 export function selectEntries(
   list: List,
   { listEntryUuids, filter }: { listEntryUuids: readonly Uuid[]; filter?: FilterTree | null },
   isInverted: boolean,
+  formerValues: { listEntryUuids?: unknown } = {},
 ): StoredEntry[] {
   const listed = new Set(listEntryUuids);
   const data = listRowsOf(list);
-  const candidates = data.listEntries.filter(({ uuid, isErased }) => !isErased && listed.has(uuid) !== isInverted);
+  const former = Array.isArray(formerValues.listEntryUuids) ? new Set(formerValues.listEntryUuids) : undefined;
+  const isMeant = (uuid: Uuid) => listed.has(uuid) !== isInverted && former?.has(uuid) !== false;
+  const candidates = data.listEntries.filter(({ uuid, isErased }) => !isErased && isMeant(uuid));
   const matching = filter && !isFilterEmpty(filter) ? filterEntries(data, candidates, filter) : candidates;
   return matching.map(storedEntryOf).sort(compareInManualOrder);
 }

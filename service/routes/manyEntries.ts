@@ -166,8 +166,8 @@ export default [
       removeEntriesFromReferences: optional(boolean),
       deprecatedAt: optional(orNull(stamp)),
     },
-    handle({ list, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
-      const selected = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => !entry.deprecated_at);
+    handle({ list, formerValues, body: { shouldDeleteAll = false, removeEntriesFromReferences, deprecatedAt, ...wanted } }) {
+      const selected = selectEntries(list, wanted, shouldDeleteAll, formerValues).filter((entry) => !entry.deprecated_at);
       const entries = withoutChanged(selected);
       const removal = { deprecatedAt: deprecatedAt ?? undefined };
       if (removeEntriesFromReferences) archive(list, entries, { ...removal, isUnlinked: true });
@@ -204,9 +204,9 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {
     body: { ...selection, shouldCopyAll: optional(boolean) },
-    handle({ list, grant, body: { shouldCopyAll = false, ...wanted } }) {
+    handle({ list, grant, formerValues, body: { shouldCopyAll = false, ...wanted } }) {
       demand('getListEntries', 'list', list.id);
-      const selected = selectEntries(list, wanted, shouldCopyAll);
+      const selected = selectEntries(list, wanted, shouldCopyAll, formerValues);
       demandFew(grant, selected);
       const copies = copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll));
       return toEntries(
@@ -225,9 +225,9 @@ export default [
       replaceWith: optional(json),
       returnLimit: optional(orNull(integer)),
     },
-    handle({ list, grant, params, query, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
+    handle({ list, grant, params, query, formerValues, body: { selectAll = false, value, replaceWith, returnLimit, ...wanted } }) {
       const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
-      const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
+      const entries = selectEntries(list, wanted, selectAll, formerValues).filter((entry) => !entry.deprecated_at);
       const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
       changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change);
       const changed = touchedEntries().filter(({ listId }) => listId === list.id);
@@ -266,11 +266,12 @@ export default [
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
       confirmedElements: optional(orNull(listOf(uuid))),
     },
-    handle({ list, grant, params, body: { listEntryUuids, filter, shouldMoveAll = false, deprecateSourceEntries = true, ...move } }) {
+    handle({ list, grant, params, body, formerValues }) {
+      const { listEntryUuids, filter, shouldMoveAll = false, deprecateSourceEntries = true, ...move } = body;
       const target = found(lists.find(params.targetListAllId));
       const targetGrant = demand('createListEntries', 'list', target.id);
       if (deprecateSourceEntries) demand('deprecateListEntries', 'list', list.id);
-      const selected = selectEntries(list, { listEntryUuids, filter }, shouldMoveAll);
+      const selected = selectEntries(list, { listEntryUuids, filter }, shouldMoveAll, formerValues);
       demandFew(targetGrant, selected);
       return toEntries(
         target.id,

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { listViewModi } from '../../src/shared/constants/views';
 import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList, makeView, shareList } from '../fixtures/lists';
+import { makeEntry, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, lostText, lostTexts, openAs, phone, titles } from '../fixtures/screens';
+import { addLine, details, lostText, lostTexts, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, disturb, signUp } from '../fixtures/service';
 
 test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
@@ -113,6 +113,42 @@ test('new names of a view and a filter can be copied if a colleague has deleted 
   for (const name of ['Harvest in autumn', 'Apples and pears']) await expect(lostText(page, name)).toHaveCount(1, { timeout: 40_000 });
   await expect(lostTexts(page).getByRole('button', { name: 'Copy' })).toHaveCount(2);
   await expect(page.getByText('Apple', { exact: true })).toBeVisible();
+  network.close();
+});
+
+test('archiving all entries leaves those that a colleague adds during the question, or before the request is sent', {
+  tag: '@offline',
+}, async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service, 'Ben')];
+  const list = await makeList(ada, { titles: ['Apple', 'Pear'] });
+  await shareList(ada, list, ben);
+  const network = await startNetwork(service.url);
+  await openAs(page, ada, network.url + list.path);
+  await expect(titles(page)).toHaveText(['Apple', 'Pear']);
+  const archive = page.getByRole('alertdialog').getByRole('button', { name: 'Archive' });
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('Delete');
+  await archive.waitFor();
+  await makeEntry(ben, list, 'Plum');
+  await expect(titles(page)).toHaveText(['Apple', 'Pear', 'Plum']);
+  await archive.click();
+  await expect(titles(page)).toHaveText(['Plum']);
+
+  await goOffline(page, network);
+  await addLine(page).click();
+  await typeEntries(page, ['Quince']);
+  await page.keyboard.press('Escape');
+  await expect(titles(page)).toHaveCount(2);
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('Delete');
+  await archive.click();
+  await expect(titles(page)).toHaveCount(0);
+  await makeEntry(ben, list, 'Cherry');
+  network.mend();
+  await expect(titles(page)).toHaveText(['Cherry'], { timeout: 40_000 });
+  const stored = async () =>
+    (await ask(ben, 'POST', `lists/${list.id}/entries/filter`, { filter: null })).map((entry: any) => entry.displayString);
+  await expect.poll(stored).toEqual(['Cherry']);
   network.close();
 });
 

@@ -2,7 +2,7 @@ import { sortBy } from 'lodash-es';
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { ask, makeList, meet, startWith, type TestList, uuid } from '../../../service/testing';
 import { request, type TestService, type TestUser } from '../../../tests/fixtures/service';
-import { CODES } from '../../shared/records';
+import { CODES, type ListEntry } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { ActionObject, NewAction } from '../types';
@@ -169,6 +169,31 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await countFields()).toBe(before + 1);
   },
 
+  async 'actions for all entries leave out what another user has added since the latest synchronization'({ tab, list, listId, byBen }) {
+    const target = await makeList(ada, [], { workspaceId });
+    await byBen('POST', 'entries', { uuid: uuid(), [list.title]: 'Late' });
+    const all = { listEntryUuids: [], filter: {} };
+    const dispatch = (action: ActionName, payload: object) =>
+      tab.dispatch(action, null, { ...all, ...payload }, { identifiers: { listId } });
+    const read = async ({ path } = list) =>
+      (await ask(ada, 'POST', `${path}/entries/filter`, { filter: null })).map(({ displayString }: ListEntry) => displayString);
+
+    const change = { bulkAction: 'set', value: 'New', returnLimit: 0, listElementId: list.title.replace('_text', '') };
+    await dispatch('BULK_ACTION_LIST_ENTRIES', { ...change, selectAll: true });
+    await dispatch('MOVE_LIST_ENTRIES_TO_LIST', {
+      ...{ targetListId: target.id, listEntryUuidMap: null },
+      ...{ shouldMoveAll: true, deprecateSourceEntries: false },
+    });
+    expect([await read(), await read(target)]).toEqual([
+      ['New', 'New', 'Late'],
+      ['New', 'New'],
+    ]);
+    await dispatch('COPY_LIST_ENTRIES', { shouldCopyAll: true });
+    expect(await read()).toEqual(['New', 'New', 'Late', 'New', 'New']);
+    await dispatch('DEPRECATE_LIST_ENTRIES', { shouldDeleteAll: true });
+    await tab.whenSent();
+    expect(await read()).toEqual(['Late']);
+  },
   async 'a repeated removal leaves what another user has restored'({ tab, fern, byBen, titles }) {
     await tab.withLostResponse(() => tab.dispatch('DEPRECATE_LIST_ENTRY', fern.uuid, { deprecated_at: new Date() }));
     await byBen('PUT', `entries/${fern.uuid}/restore`);

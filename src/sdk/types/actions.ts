@@ -172,7 +172,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = unknown, Response
     identifiers: Ids,
     payload: Payload,
     markResourceAsUpdated: MarkResourceAsUpdated,
-    action: Pick<NewAction, 'undone'>,
+    action: Pick<NewAction, 'undone' | 'formerValues'>,
   ): StateTree;
   optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): unknown;
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;

@@ -110,6 +110,8 @@ export interface BulkOperationService {
     valueToSet: unknown;
     valueToReplace?: unknown;
     useSelection?: boolean;
+    /** Entries that stay as they are. With `useSelection`, the selection knows them. */
+    leftOut?: readonly Uuid[];
   }): angular.IPromise<unknown>;
   openModalAndSetValues(parameters: {
     filter: FilterOrTree;

@@ -17,14 +17,23 @@ const resetSelection = vi.fn();
 const openDialog = vi.fn((_given: any) => ({ open: async () => answers.value }));
 const ask = (question: string) => async () => {
   asked.push(question);
+  await null;
+  for (const [uuid, created_by] of [
+    ['own', 1],
+    ['added', 2],
+  ])
+    for (const tell of observers) tell({ added: [{ uuid, created_by }] });
   return answers.confirm ? (true as const) : Promise.reject('cancelled');
 };
+/** The observers of the list. */
+const observers = new Set<(changes: any) => void>();
 const build = (name: string) => (payload: object) => ({ name, ...payload });
 
 const service = testInjector({
   modules: ['kelbro.list'],
   provide: {
     $translate: { instant: (id: string) => id },
+    AuthenticationService: { currentUser: { id: 1 } },
     CollectionService: { getList: () => list, getElements: () => page.elements, getFilter: () => filter, countFilteredEntries: () => 9 },
     CollectionServiceSelectedEntries: {
       getSelectAllFlag: () => page.selectAll,
@@ -40,7 +49,13 @@ const service = testInjector({
     },
     TavrinConfirmService: { confirm: ask('confirm'), confirmDeprecateListEntries: ask('archive') },
     TavrinStore: {
-      entries: () => ({ bulkAction: build('change'), deprecate: build('archive'), delete: build('delete'), restore: build('restore') }),
+      entries: () => ({
+        ...{ bulkAction: build('change'), deprecate: build('archive'), delete: build('delete'), restore: build('restore') },
+        subscribe(observer: () => void) {
+          observers.add(observer);
+          return () => observers.delete(observer);
+        },
+      }),
       elementcategories: () => ({ load: async () => [{ id: 10 }, { id: 11 }] }),
       getEcMap: () => ({ 10: { name: 'Textfield' }, 11: { name: 'References' } }),
       dispatch: async (action: object) => {
@@ -62,10 +77,11 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('archives all matching entries except for the excluded ones, and then clears the selection', async () => {
+test('archives all matching entries except for the excluded ones and those that others add meanwhile, and then clears the selection', async () => {
   await service.deprecateSelectedListEntries();
-  const archived = { name: 'archive', shouldDeleteAll: true, listEntryUuids: ['a', 'b'], filter: tree, removeEntriesFromReferences: false };
-  expect(sent).toEqual([{ ...archived, deprecatedAt: expect.any(String) }]);
+  const archived = { name: 'archive', shouldDeleteAll: true, filter: tree, removeEntriesFromReferences: false };
+  expect(sent).toEqual([{ ...archived, listEntryUuids: ['a', 'b', 'added'], deprecatedAt: expect.any(String) }]);
+  expect(observers.size).toBe(0);
   expect([asked, resetSelection.mock.calls]).toEqual([['archive'], [[{ listId: 5 }]]]);
 
   // other entries may refer to them

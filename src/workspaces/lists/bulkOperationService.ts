@@ -1,3 +1,4 @@
+import { followAdded } from '../../binding/followAdded';
 import { holdKeysForDialog } from '../../binding/keys/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -37,6 +38,7 @@ const valueParameters = {
   valueToSet: { type: ['any', 'null', 'undefined'] },
   valueToReplace: { type: ['any', 'null', 'undefined'] },
   useSelection: { type: 'boolean', default: false },
+  leftOut: { type: 'array', default: [] },
 } as const;
 const dialogAndValueParameters = {
   filter: object,
@@ -61,6 +63,7 @@ module('kelbro.list')
     'BulkOperationService',
     inject(
       [
+        '$injector',
         '$q',
         '$translate',
         'CollectionService',
@@ -73,6 +76,7 @@ module('kelbro.list')
         'utils',
       ],
       (
+        $injector,
         $q,
         $translate,
         CollectionService,
@@ -117,7 +121,7 @@ module('kelbro.list')
                   selectAll: SelectedEntries.getSelectAllFlag({ listId }),
                   listEntryUuids: SelectedEntries.getSelectedListEntryUuids({ listId }),
                 }
-              : { selectAll: true, listEntryUuids: [] };
+              : { selectAll: true, listEntryUuids: valid.leftOut };
             const isReplacing = bulkOperationMode === modi.replace;
             return send(
               TavrinStore.entries({ listId }).bulkAction({
@@ -139,6 +143,7 @@ module('kelbro.list')
             const selected = valid.selectedListElementInDialog ?? listElements.find(({ isPrimary }) => isPrimary);
             if (!valid.elementcategories.some(({ id }) => id === selected?.elementcategory)) return $q.reject();
             const filter = treeOf(valid.filter);
+            const added = followAdded($injector, list);
             return service
               .openSetValueDialog({
                 list,
@@ -147,9 +152,10 @@ module('kelbro.list')
                 filteredItemCount: valid.listEntriesFilteredTotal,
                 numberOfSelectedListEntries: useSelection ? SelectedEntries.countSelectedListEntries({ listId: list.id }) : 0,
               })
+              .finally(added.end)
               .then(({ listElement, mode, value, replaceWith }) =>
                 service.setValuesOfListEntriesViaFilter({
-                  ...{ list, filter, useSelection, listElement, bulkOperationMode: mode },
+                  ...{ list, filter, useSelection, listElement, bulkOperationMode: mode, leftOut: added.uuids },
                   ...(mode === modi.replace ? { valueToReplace: value, valueToSet: replaceWith } : { valueToSet: value }),
                 }),
               );
@@ -195,6 +201,7 @@ module('kelbro.list')
             const entryNamePlural = pluralOf(list);
             const ecMap = TavrinStore.getEcMap();
             const hasReferences = listElements.some((element) => getElementCategoryName(element, ecMap) === 'References');
+            const added = followAdded($injector, list);
             return TavrinConfirmService.confirmDeprecateListEntries({ entryNamePlural })
               .then(() =>
                 hasReferences
@@ -204,10 +211,12 @@ module('kelbro.list')
                     })
                   : false,
               )
+              .finally(added.end)
               .then((removeEntriesFromReferences) =>
                 send(
                   TavrinStore.entries({ listId: list.id }).deprecate({
-                    ...{ listEntryUuids, shouldDeleteAll, removeEntriesFromReferences },
+                    ...{ shouldDeleteAll, removeEntriesFromReferences },
+                    listEntryUuids: shouldDeleteAll ? [...listEntryUuids, ...added.uuids] : listEntryUuids,
                     filter: tree,
                     deprecatedAt: now(),
                   }),

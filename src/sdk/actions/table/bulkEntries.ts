@@ -1,4 +1,4 @@
-import { groupBy, omit, pick, pickBy, uniq } from 'lodash-es';
+import { groupBy, intersection, omit, pick, pickBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, UndoneStep, Uuid } from '../../../shared/records';
 import { copyDependencies } from '../../../shared/utils/entries/dependencies';
@@ -70,6 +70,15 @@ export default (tools: FamilyTools) => {
       preFilterListEntries: (entries) =>
         entries.filter(({ deprecated_at, isMoved }) => Boolean(deprecated_at) === areDeprecated && !(deprecated_at && all && isMoved)),
     });
+
+  /**
+   * Names the entries that an action for all of them concerns, because others may add more before the request is sent. Without an offline copy
+   * of the list, only the server knows them.
+   */
+  const namesAll = (data: StateTree, listId: number, selection: Selection, all: boolean): { listEntryUuids?: Uuid[] } => {
+    const listEntryUuids = all && findAffected(data, listId, selection, all, false);
+    return listEntryUuids ? { listEntryUuids } : {};
+  };
 
   const inOrder = (data: StateTree, listId: number, uuids: readonly Uuid[]): Entry[] =>
     putParentsFirst(
@@ -193,9 +202,11 @@ export default (tools: FamilyTools) => {
       },
       isOptimisticUpdatePossible: (data, { listId }, { listEntryUuids, filter: tree, shouldDeleteAll }) =>
         routines.areAffectedListEntriesCached({ data, listId, listEntryUuids, filter: tree, invert: shouldDeleteAll }),
-      optimistic(data, { listId }, payload, markResourceAsUpdated) {
+      getFormerValues: (data, { listId }, payload) => namesAll(data, listId, payload, payload.shouldDeleteAll),
+      optimistic(data, { listId }, payload, markResourceAsUpdated, { formerValues }) {
         const { shouldDeleteAll, removeEntriesFromReferences, deprecatedAt } = payload;
-        const affected = findAffected(data, listId, payload, shouldDeleteAll, false) ?? [];
+        const present = findAffected(data, listId, payload, shouldDeleteAll, false) ?? [];
+        const affected = formerValues ? intersection(present, formerValues.listEntryUuids as Uuid[]) : present;
         if (affected.length > MOST_REMOVED_AT_ONCE) {
           throw new Error(
             `DEPRECATE_LIST_ENTRIES: Skipping optimistic update due to too many entries being affected (${affected.length}).`,
@@ -213,7 +224,8 @@ export default (tools: FamilyTools) => {
         }
         return data;
       },
-      save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/delete/filter'), payload),
+      save: (_data, { listId }, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/delete/filter'), payload, { formerValues }),
       ...mergesEntries,
       /** The response also contains parents and other entries that still exist. */
       publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
@@ -271,7 +283,9 @@ export default (tools: FamilyTools) => {
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: uuids, shouldCopyAll: flag, filter },
       ...undoneByServer,
-      save: (_data, { listId }, payload) => tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), payload),
+      getFormerValues: (data, { listId }, payload) => namesAll(data, listId, payload, payload.shouldCopyAll),
+      save: (_data, { listId }, payload, _updatePayload, { formerValues }) =>
+        tavrinFetch.post<ListEntry[]>(urlOf(listId, 'entries/copy/filter'), payload, { formerValues }),
       ...mergesEntries,
       ...messageWithNames('COPYING_MULTIPLE_ENTRIES_FAILED'),
     }),
@@ -365,13 +379,14 @@ export default (tools: FamilyTools) => {
       },
       optimisticServerResponse: (data, _identifiers, { targetListId, listEntryUuidMap }) =>
         Object.values((listEntryUuidMap ?? {}) as Record<Uuid, Uuid>).flatMap((uuid) => findEntry(data, targetListId, uuid) ?? []),
-      save(_data, { listId }, payload) {
+      getFormerValues: (data, { listId }, payload) => namesAll(data, listId, payload, payload.shouldMoveAll),
+      save(_data, { listId }, payload, _updatePayload, { formerValues }) {
         const { targetListId, ...body } = payload;
         const url = buildUrl('lists/:sourceListAllId/moveToList/:targetListAllId', {
           sourceListAllId: listId,
           targetListAllId: targetListId,
         });
-        return tavrinFetch.put<ListEntry[]>(url, body);
+        return tavrinFetch.put<ListEntry[]>(url, body, { formerValues });
       },
       updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -408,10 +423,11 @@ export default (tools: FamilyTools) => {
         filter: typed<FilterTree>('object'),
       },
       ...undoneByServer,
-      save(_data, { listId }, payload) {
+      getFormerValues: (data, { listId }, payload) => namesAll(data, listId, payload, payload.selectAll),
+      save(_data, { listId }, payload, _updatePayload, { formerValues }) {
         const { listElementId, bulkAction } = payload;
         const url = urlOf(listId, 'elements/:elementAllId/entries/filter/:bulkAction', { elementAllId: listElementId, bulkAction });
-        return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'), { query: { include: 'entries' } });
+        return tavrinFetch.put(url, omit(payload, 'listElementId', 'bulkAction'), { query: { include: 'entries' }, formerValues });
       },
       ...mergesChange,
       ...changeMessage,
