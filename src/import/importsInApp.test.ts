@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { ask, disturb } from '../../tests/fixtures/api';
 import { startApp } from '../../tests/fixtures/app';
 import { makeList } from '../../tests/fixtures/lists';
+import { nextFrame } from '../framework/testing';
 import { CODES, type List } from '../shared/records';
 import type { PhoneShell } from '../shell/contracts/phoneShell';
 
@@ -95,7 +96,7 @@ test('the preview of a CSV file follows what the user chooses while it is loadin
   answerFirst();
   await preview.mock.results[0].value;
   // an outdated table would be drawn in the next frame
-  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  await nextFrame();
   expect(poster.query()).not.toBeNull();
   dialog!.cancel();
   await closed;

@@ -42,6 +42,8 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
   /** Shared with the column of cards, which inserts and removes entries in place. */
   let rows: ListEntry[] = [];
   let latestRequest = 0;
+  /** Incremented by each change. It may be missing in a response that was requested before. */
+  let changes = 0;
   const reportRows = () => options.onRowsChanged?.(rows);
 
   const loadPage = (pageFilter: FilterTree, { skip = 0, limit = 30 } = {}) =>
@@ -52,7 +54,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     return { totals, page };
   }
   async function reload() {
-    const [request, nextFilter] = [++latestRequest, options.getFilter()];
+    const [request, nextFilter, changesBefore] = [++latestRequest, options.getFilter(), changes];
     state$.setValue('loading');
     const loaded = await load(nextFilter).catch((error) => console.warn('The entries beside the view could not be loaded.', error));
     if (request !== latestRequest) return;
@@ -62,9 +64,16 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     state$.setValue(loaded ? 'loaded' : 'failed');
     reportRows();
     element.find('tavrin-scrollable-badges').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
+    if (changes !== changesBefore) reloadSoon();
   }
   const reloadSoon = debounce(() => void reload(), delay);
-  onScopeEnd(scope, ObservableValue.onChange(sources, reloadSoon), reloadSoon.cancel, () => latestRequest++);
+  onScopeEnd(
+    scope,
+    ObservableValue.onChange(sources, reloadSoon),
+    model.subscribe(() => changes++),
+    reloadSoon.cancel,
+    () => latestRequest++,
+  );
   void reload();
 
   /** A changed entry that is not loaded may be new here or not, so the cards count it as new. The store knows the number. */
