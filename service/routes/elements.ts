@@ -12,6 +12,8 @@ import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
+import { listsComputingWith } from '../entries/formulaValues';
+import { entriesOf } from '../entries/store';
 import { deleteFilesOfField } from '../files/unusedFiles';
 import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
@@ -22,12 +24,26 @@ import { boardDataOf, storeBoardOrder } from '../lists/boards';
 import { changeElement, deleteElement, elementValues, makeElement, mirrorOf, newElement } from '../lists/elementChanges';
 import { formulaBuildingBlocks } from '../lists/elementFormulas';
 import { suggestMapping } from '../lists/elementMappings';
-import { allElementsOf, categoryOf, elements, findElement, findVisibleElement, isOfCategory, visibleElements } from '../lists/elements';
+import {
+  allElementsOf,
+  categoryIdOf,
+  categoryOf,
+  elements,
+  findElement,
+  findVisibleElement,
+  isOfCategory,
+  visibleElements,
+} from '../lists/elements';
 
 /** Notifies all clients, and returns the whole set of fields, removed ones included. */
 function changed(listId: number): ListElement[] {
   syncElements(listId);
   return visibleElements(listId, { withRemoved: true });
+}
+
+/** Reads the entries that a change concerns. After the first write of a request, a long list would be read in one go, and others would wait. */
+function readFirst(...listIds: number[]): void {
+  for (const listId of listIds) entriesOf(listId);
 }
 
 const labelsOf = (values: object): readonly PredefinedCategory[] => {
@@ -119,6 +135,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/elements', 'list: createListElements', {
     body: listOf(newElement),
     handle({ list, body }) {
+      if (body.some(({ elementcategory }) => elementcategory === categoryIdOf('Formula'))) readFirst(list.id);
       const made = new Set(body.map((values) => make(list, values).id));
       return changed(list.id).filter(({ id }) => made.has(id));
     },
@@ -138,6 +155,7 @@ export default [
     body: elementValues,
     handle({ list, params, body, formerValues }) {
       const before = findElement(list.id, params.elementAllId);
+      if (isOfCategory('Formula')(before)) readFirst(list.id);
       const merged = keepChangesOfOthers(before, body, formerValues);
       const element = changeElement(before, restoreRenamedLabels(merged, body, formerValues));
       fitEntries(element, before);
@@ -214,6 +232,7 @@ export default [
       const element = findElement(list.id, params.elementAllId, { removed: true });
       if (element.isPrimary || categoryOf(element).isStatic) throw failure('NOT_ELIGIBLE', 'Titles and system fields stay.');
       if (!element.deprecated_at) {
+        readFirst(...listsComputingWith(element));
         elements.update(element.id, { deprecated_at: now() });
         refreshFormulasOver(element);
         recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, element });
@@ -225,6 +244,7 @@ export default [
     handle({ list, params }) {
       const element = findElement(list.id, params.elementAllId, { removed: true });
       if (element.deprecated_at) {
+        readFirst(list.id, ...listsComputingWith(element));
         elements.update(element.id, { deprecated_at: null });
         showValues(findElement(list.id, element.id));
         refreshFormulasOver(element);
