@@ -1237,7 +1237,7 @@ describe('a single request', () => {
     expect(fields.find(({ id }) => id === first.id).elementData).not.toHaveProperty('formulaWithIds');
   });
 
-  it('keeps others waiting no longer for a new formula, or a new entry, if there are many formulas', async () => {
+  it('keeps others waiting no longer for a field, an entry or a guest if there are many formulas', async () => {
     const time = async (work: () => Promise<unknown>) => {
       const start = performance.now();
       await work();
@@ -1265,6 +1265,13 @@ describe('a single request', () => {
     const entering = await fastest(() => chain.add('One'));
     // each formula once went through all that it reads, which took five times as long
     expect(entering).toBeLessThan(2.5 * (await fastest(() => list.add('One'))));
+
+    const fields = `${chain.path}/elements`;
+    const hidden = (await ask(ada, 'POST', fields, [{ name: 'Hidden', elementcategory: 2 }]))[0].id;
+    const elementRestrictions = { mode: 'DENY_LIST', elementIds: [hidden] };
+    await ask(ada, 'POST', `${chain.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', elementRestrictions });
+    const byGuest = await fastest(() => ask(eve, 'GET', fields));
+    expect(byGuest).toBeLessThan(8 * (await fastest(() => ask(ada, 'GET', fields))));
   });
 
   it('cannot follow any number of filters, with which each change by others is compared', async () => {

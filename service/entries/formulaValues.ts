@@ -250,10 +250,15 @@ const stepsOf = keepUntilFieldsChange([] as readonly Step[], (listId: number) =>
   })),
 );
 
+/** Hundreds of formulas can fail for the same reason. */
+const failureWith = keepUntilFieldsChange(failure('FORMULA_UNKNOWN_ELEMENT'), (message: string) =>
+  failure('FORMULA_UNKNOWN_ELEMENT', message),
+);
+
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
 function readNumber({ number, error }: NumberKeys, valueOf: (key: string) => unknown): number | null {
   const message = error && valueOf(error);
-  if (message) throw failure('FORMULA_UNKNOWN_ELEMENT', String(message));
+  if (message) throw failureWith(String(message));
   const value = valueOf(number);
   return typeof value === 'number' ? value : null;
 }

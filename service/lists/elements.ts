@@ -1,5 +1,12 @@
 import { keyBy, omit, pick } from 'lodash-es';
-import { CODES, ELEMENT_CATEGORIES, type ElementCategory, type ListElement, type PredefinedCategory } from '../../src/shared/records';
+import {
+  CODES,
+  ELEMENT_CATEGORIES,
+  type ElementCategory,
+  type ListElement,
+  type PredefinedCategory,
+  type Uuid,
+} from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
@@ -53,15 +60,26 @@ export function findElement(listId: number, allId: string | number, { removed = 
   return withOptions(element);
 }
 
-/** Returns the fields of the same list whose values a formula reveals, also through other formulas. */
-function sourcesOf(formula: ListElement): Set<ListElement> {
-  const sources = new Set([formula]);
-  for (const { elementData } of sources) {
-    const operands = elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
-    const uuids = operands.flatMap((operand) => (operand.kind === 'field' ? [operand.uuid] : [operand.reference, operand.field]));
-    for (const source of uuids.length ? allElementsOf(formula.listId) : []) if (uuids.includes(source.uuid)) sources.add(source);
+/** Returns the fields of its own list whose values a formula reveals directly. */
+const fieldsReadBy = ({ elementData: { formulaWithIds } }: ListElement): Uuid[] =>
+  (formulaWithIds ? operandsOf(readStored(formulaWithIds)) : []).flatMap((operand) =>
+    operand.kind === 'field' ? [operand.uuid] : [operand.reference, operand.field],
+  );
+
+const revealing = new WeakMap<readonly ListElement[], WeakMap<readonly number[], ReadonlySet<Uuid>>>();
+
+/** Returns the denied fields of a list, and the formulas that reveal their values, also through other formulas. */
+function withFormulasOver(all: readonly ListElement[], denied: readonly number[]): ReadonlySet<Uuid> {
+  const known = revealing.get(all) ?? new WeakMap<readonly number[], ReadonlySet<Uuid>>();
+  revealing.set(all, known);
+  if (!known.has(denied)) {
+    const readers = new Map<Uuid, Uuid[]>();
+    for (const element of all) for (const uuid of fieldsReadBy(element)) readers.set(uuid, [...(readers.get(uuid) ?? []), element.uuid]);
+    const found = new Set(all.flatMap(({ id, uuid }) => (denied.includes(id) ? uuid : [])));
+    for (const uuid of found) for (const reader of readers.get(uuid) ?? []) found.add(reader);
+    known.set(denied, found);
   }
-  return sources;
+  return known.get(denied)!;
 }
 
 /**
@@ -74,7 +92,9 @@ export function isVisible(element: ListElement, { elementRestrictions }: Pick<Gr
   const isAllowList = mode === CODES.elementRestrictionModes.ALLOW_LIST;
   const denied = isAllowList ? deniedIds : elementIds;
   if (isAllowList && !elementIds.includes(element.id)) return false;
-  return !denied.length || ![...sourcesOf(element)].some(({ id }) => denied.includes(id));
+  if (!denied.length) return true;
+  const hidden = withFormulasOver(allElementsOf(element.listId), denied);
+  return !denied.includes(element.id) && !fieldsReadBy(element).some((uuid) => hidden.has(uuid));
 }
 
 /** Finds a field by id, uuid or short id, unless it is withheld. */

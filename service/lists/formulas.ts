@@ -287,6 +287,9 @@ function termsOf(formula: Formula, source: Source, sign = 1, terms: number[] = [
   return terms;
 }
 
+/** Made once, since an empty field can cause it in all formulas of thousands of entries. */
+const divisionByZero = formulaFailure('FORMULA_DIVISION_BY_ZERO');
+
 function compute(formula: Formula, source: Source): number {
   switch (formula.kind) {
     case 'number':
@@ -303,7 +306,7 @@ function compute(formula: Formula, source: Source): number {
       if (formula.sign === '+' || formula.sign === '-') return sumUp(termsOf(formula, source));
       const [left, right] = [compute(formula.left, source), compute(formula.right, source)];
       if (formula.sign === '*') return left * right;
-      if (right === 0) throw formulaFailure('FORMULA_DIVISION_BY_ZERO');
+      if (right === 0) throw divisionByZero;
       return left / right;
     }
   }
