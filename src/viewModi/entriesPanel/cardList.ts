@@ -50,11 +50,15 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     model.load({ skip, limit, filter: pageFilter, ...options.getLoadOptions() });
 
   async function load(nextFilter: FilterTree) {
-    const [totals, page] = await Promise.all([count(model, nextFilter), loadPage(nextFilter)]);
+    const changesBefore = changes;
+    const read = () => Promise.all([count(model, nextFilter), loadPage(nextFilter)]);
+    let [totals, page] = await read();
+    // Read again before the cards are drawn: drawing them again later would interrupt the edit of a title.
+    if (changes !== changesBefore) [totals, page] = await read();
     return { totals, page };
   }
   async function reload() {
-    const [request, nextFilter, changesBefore] = [++latestRequest, options.getFilter(), changes];
+    const [request, nextFilter] = [++latestRequest, options.getFilter()];
     state$.setValue('loading');
     const loaded = await load(nextFilter).catch((error) => console.warn('The entries beside the view could not be loaded.', error));
     if (request !== latestRequest) return;
@@ -64,7 +68,6 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     state$.setValue(loaded ? 'loaded' : 'failed');
     reportRows();
     element.find('tavrin-scrollable-badges').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
-    if (changes !== changesBefore) reloadSoon();
   }
   const reloadSoon = debounce(() => void reload(), delay);
   onScopeEnd(
