@@ -19,7 +19,7 @@ async function followWrites(page: Page) {
   page.on('request', (request) => {
     const { pathname } = new URL(request.url());
     const isWrite = request.method() !== 'GET' && /^\/api\/v1\/(lists|workspaces)\//.test(pathname);
-    if (isWrite && !/filter$|sync|count|sort-orders$/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
+    if (isWrite && !/lists\/\d+\/(entries\/)?filter|sync|count|sort-orders$/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
   });
   return writes;
 }
