@@ -1260,6 +1260,8 @@ describe('a single request', () => {
     const adding = await fastest(() => ask(ada, 'POST', `${list.path}/elements`, [formula]));
     // storing all results again takes as long as storing the entries
     expect(adding).toBeLessThan(filling / 2);
+    const addingMany = await time(() => ask(ada, 'POST', `${list.path}/elements`, Array(20).fill(formula)));
+    expect(addingMany).toBeLessThan(6 * adding);
 
     const chain = await make((index) => (index ? `F${index - 1} + 1` : 'N'));
     const entering = await fastest(() => chain.add('One'));

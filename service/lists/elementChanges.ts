@@ -33,7 +33,7 @@ import {
 } from '../http/parameters';
 import { syncElements } from '../http/pushes';
 import { type DefaultName, defaultName } from './defaultNames';
-import { settleFormula } from './elementFormulas';
+import { settleFormulas } from './elementFormulas';
 import { categoriesById, categoryOf, elements, findElement, options } from './elements';
 import { givenTag } from './resourceTags';
 
@@ -217,7 +217,7 @@ export function makeElement(list: List, values: NewElement, { isLast = true } = 
   const element = insertElement(list, { ...values, isPrimary: false, elementData });
   if (category?.name === 'References') makeMirror(element, list);
   // a formula may refer to a new field that is created after it
-  if (isLast) settleFormula(element);
+  if (isLast) settleFormulas(list.id, [element]);
   return findElement(list.id, element.id);
 }
 
@@ -236,7 +236,7 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   });
   if (given?.predefinedCategories && category === 'Categories') storeOptions(changed, given.predefinedCategories);
   storeDefaults(changed);
-  if (given && given.formula !== element.elementData.formula) settleFormula(changed);
+  if (given && given.formula !== element.elementData.formula) settleFormulas(element.listId, [changed]);
   return findElement(element.listId, element.id, { removed: true });
 }
 
@@ -285,7 +285,7 @@ export function makeFirstElements(list: List, given: readonly NewElement[] = [ti
     const element = makeElement(list, values, { isLast: false });
     return values === title ? elements.update(element.id, { isPrimary: true }) : element;
   });
-  made.forEach(settleFormula);
+  settleFormulas(list.id, made);
   for (const { id, name, isStatic } of ELEMENT_CATEGORIES) {
     if (isStatic) insertElement(list, { name: defaultName(systemFields[name]!), elementcategory: id });
   }

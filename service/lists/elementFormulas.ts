@@ -1,3 +1,4 @@
+import { memoize } from 'lodash-es';
 import type { ElementCategory, FormulaBuildingBlock, ListElement } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { lists } from '../db/tables';
@@ -50,17 +51,22 @@ function operandsIn({ uuid, listId, elementData }: ListElement): string[] {
   });
 }
 
-/** Validates the formula that a user has written, and stores it with the uuids of its fields. */
-export function settleFormula(element: ListElement): void {
-  const { formula } = element.elementData;
-  if (!isOfCategory('Formula')(element) || !formula) return;
-  const { withIds } = parseFormula(String(formula), namesIn(element.listId));
-  const settled = elements.update(element.id, { elementData: { ...element.elementData, formulaWithIds: withIds } });
-  const read = new Set(operandsIn(settled));
-  for (const uuid of read) {
-    if (uuid === element.uuid) throw formulaFailure('FORMULA_CYCLIC');
-    const next = elements.first({ uuid });
-    for (const inner of next ? operandsIn(next) : []) read.add(inner);
+/** Validates the formulas that a user has written for fields of one list, and stores them with the uuids of their fields. */
+export function settleFormulas(listId: number, fields: readonly ListElement[]): void {
+  const written = fields.filter((field) => isOfCategory('Formula')(field) && field.elementData.formula);
+  if (!written.length) return;
+  const names = namesIn(listId);
+  const settled = written.map(({ id, elementData }) => {
+    const { withIds } = parseFormula(String(elementData.formula), names);
+    return elements.update(id, { elementData: { ...elementData, formulaWithIds: withIds } });
+  });
+  const operandsOfUuid = memoize((uuid: string) => elements.where({ uuid }).flatMap(operandsIn));
+  for (const { uuid } of settled) {
+    const read = new Set(operandsOfUuid(uuid));
+    for (const operand of read) {
+      if (operand === uuid) throw formulaFailure('FORMULA_CYCLIC');
+      for (const inner of operandsOfUuid(operand)) read.add(inner);
+    }
   }
 }
 

@@ -13,7 +13,7 @@ import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, findMisfits, findWrittenFormat, optionsFrom } from '../entries/conversions';
 import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
 import { listsComputingWith } from '../entries/formulaValues';
-import { entriesOf } from '../entries/store';
+import { entriesOf, withTotalsAtEnd } from '../entries/store';
 import { deleteFilesOfField } from '../files/unusedFiles';
 import { describedFailure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
@@ -136,7 +136,7 @@ export default [
     body: listOf(newElement),
     handle({ list, body }) {
       if (body.some(({ elementcategory }) => elementcategory === categoryIdOf('Formula'))) readFirst(list.id);
-      const made = new Set(body.map((values) => make(list, values).id));
+      const made = new Set(withTotalsAtEnd(() => body.map((values) => make(list, values).id)));
       return changed(list.id).filter(({ id }) => made.has(id));
     },
   }),
