@@ -2,6 +2,7 @@ import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
 import { findPlaceAmongOthers } from '../../shared/utils/entries/findPlaceAmongOthers';
@@ -84,7 +85,10 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     const request = latestRequest;
     try {
       const totals = await count(model, filter);
-      if (request === latestRequest && totals.filteredTotal !== totals$.getValue().filteredTotal) await reload();
+      if (request !== latestRequest || totals.filteredTotal === totals$.getValue().filteredTotal) return;
+      // drawing the cards again would end the edit of a title, and the rest of what is typed would be lost
+      if (getFocused()?.closest('[tavrin-inline-edit]')) recountSoon();
+      else await reload();
     } catch (error) {
       console.warn('The entries beside the view could not be counted.', error);
     }
