@@ -169,30 +169,42 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(await countFields()).toBe(before + 1);
   },
 
-  async 'actions for all entries leave out what another user has added since the latest synchronization'({ tab, list, listId, byBen }) {
+  async 'actions for all entries take those that are not synchronized yet, and offline leave out what another user adds meanwhile'({
+    tab,
+    list,
+    listId,
+    byBen,
+  }) {
     const target = await makeList(ada, [], { workspaceId });
-    await byBen('POST', 'entries', { uuid: uuid(), [list.title]: 'Late' });
     const all = { listEntryUuids: [], filter: {} };
     const dispatch = (action: ActionName, payload: object) =>
       tab.dispatch(action, null, { ...all, ...payload }, { identifiers: { listId } });
     const read = async ({ path } = list) =>
       (await ask(ada, 'POST', `${path}/entries/filter`, { filter: null })).map(({ displayString }: ListEntry) => displayString);
+    const change = { bulkAction: 'set', returnLimit: 0, listElementId: list.title.replace('_text', ''), selectAll: true };
+    const copy = { targetListId: target.id, listEntryUuidMap: null, shouldMoveAll: true, deprecateSourceEntries: false };
 
-    const change = { bulkAction: 'set', value: 'New', returnLimit: 0, listElementId: list.title.replace('_text', '') };
-    await dispatch('BULK_ACTION_LIST_ENTRIES', { ...change, selectAll: true });
-    await dispatch('MOVE_LIST_ENTRIES_TO_LIST', {
-      ...{ targetListId: target.id, listEntryUuidMap: null },
-      ...{ shouldMoveAll: true, deprecateSourceEntries: false },
-    });
-    expect([await read(), await read(target)]).toEqual([
-      ['New', 'New', 'Late'],
-      ['New', 'New'],
-    ]);
-    await dispatch('COPY_LIST_ENTRIES', { shouldCopyAll: true });
-    expect(await read()).toEqual(['New', 'New', 'Late', 'New', 'New']);
-    await dispatch('DEPRECATE_LIST_ENTRIES', { shouldDeleteAll: true });
+    await byBen('POST', 'entries', { uuid: uuid(), [list.title]: 'Early' });
+    await dispatch('BULK_ACTION_LIST_ENTRIES', { ...change, value: 'Old' });
+    expect(await read()).toEqual(['Old', 'Old', 'Old']);
+
+    await tab.synchronize();
+    await tab.setOnline(false);
+    const changes = [
+      dispatch('BULK_ACTION_LIST_ENTRIES', { ...change, value: 'New' }),
+      dispatch('MOVE_LIST_ENTRIES_TO_LIST', copy),
+      dispatch('COPY_LIST_ENTRIES', { shouldCopyAll: true }),
+      dispatch('DEPRECATE_LIST_ENTRIES', { shouldDeleteAll: true }),
+    ];
+    await until(() => expect(tab.queue()).toHaveLength(changes.length));
+    await byBen('POST', 'entries', { uuid: uuid(), [list.title]: 'Late' });
+    await tab.setOnline(true);
+    await Promise.all(changes);
     await tab.whenSent();
-    expect(await read()).toEqual(['Late']);
+    expect([await read(), await read(target)]).toEqual([
+      ['Late', 'New', 'New', 'New'],
+      ['New', 'New', 'New'],
+    ]);
   },
   async 'a repeated removal leaves what another user has restored'({ tab, fern, byBen, titles }) {
     await tab.withLostResponse(() => tab.dispatch('DEPRECATE_LIST_ENTRY', fern.uuid, { deprecated_at: new Date() }));

@@ -148,11 +148,8 @@ test('creates copies and rules once if the connection is lost before the respons
   const { id: listId, workspaceId } = list;
   const listElements: any[] = await ask('POST', `lists/${listId}/elements`, { uuid: createUuid(), name: 'Date', elementcategory: 4 });
   const date = listElements.find(({ name }) => name === 'Date');
-  async function add(name: string) {
-    const entry = await ask('POST', `lists/${listId}/entries`, { uuid: createUuid(), [title]: name, [`${date.uuid}_date`]: '2999-01-01' });
-    await sdk.components.inMemoryDb.update('LIST_ENTRY', { listId, uuid: entry.uuid }, entry);
-    return entry;
-  }
+  const add = (name: string) =>
+    ask('POST', `lists/${listId}/entries`, { uuid: createUuid(), [title]: name, [`${date.uuid}_date`]: '2999-01-01' });
   const [fern] = [await add('Fern'), await add('Moss')];
   const other = await ask('POST', `workspaces/${workspaceId}/lists`, { name: 'Elsewhere' });
   const titlesIn = async (id: number) => {

@@ -87,6 +87,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     resourceHandlers,
     tavrinFetch: clientFor(false),
     tavrinFetchPreventSockets: clientFor(true),
+    connectionChecker: { isOnline: () => true },
   })[name];
   if (!handler) throw new Error(`No family has the action ${name}.`);
 

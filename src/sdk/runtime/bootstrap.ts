@@ -134,7 +134,7 @@ export function bootstrapSdk(scope: SdkScope) {
     },
   });
 
-  const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
+  const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, connectionChecker });
   const inMemoryDb = makeInMemoryDb({
     tavrinFetch: fetchWithoutToken,
     resourceHandlers,

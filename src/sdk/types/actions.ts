@@ -3,7 +3,7 @@ import type { DescriptionValues, Uuid } from '../../shared/records';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ParameterDescriptions } from '../../shared/utils/validateParameters';
 import type { Identifiers } from './common';
-import type { TavrinFetch } from './connection';
+import type { ConnectionChecker, TavrinFetch } from './connection';
 import type { WorkerError } from './events';
 import type { InMemoryDb } from './inMemoryDb';
 import type { BuildConstants, SerializedError } from './messages';
@@ -249,6 +249,7 @@ export interface ActionTools {
   tavrinFetch: TavrinFetch;
   /** The server excludes this client from the pushes that are caused by these requests. */
   tavrinFetchPreventSockets: TavrinFetch;
+  connectionChecker: Pick<ConnectionChecker, 'isOnline'>;
 }
 
 /** Details of a queued action that failed. */

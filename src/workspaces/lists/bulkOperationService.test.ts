@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
+import { now } from '../../shared/utils/now';
 import './bulkOperationService';
 
 const list = { id: 5, itemName: 'Song', itemNamePlural: 'Songs' } as any;
@@ -18,11 +19,12 @@ const openDialog = vi.fn((_given: any) => ({ open: async () => answers.value }))
 const ask = (question: string) => async () => {
   asked.push(question);
   await null;
-  for (const [uuid, created_by] of [
-    ['own', 1],
-    ['added', 2],
-  ])
-    for (const tell of observers) tell({ added: [{ uuid, created_by }] });
+  const added = [
+    { uuid: 'own', created_by: 1, updated_at: now() },
+    { uuid: 'added', created_by: 2, updated_at: now() },
+    { uuid: 'synchronized late', created_by: 2, updated_at: '2020-01-01T00:00:00.000Z' },
+  ];
+  for (const tell of observers) tell({ added });
   return answers.confirm ? (true as const) : Promise.reject('cancelled');
 };
 /** The observers of the list. */

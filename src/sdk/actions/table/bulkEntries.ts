@@ -42,7 +42,7 @@ interface Move extends Selection {
 
 /** Actions that change many entries with one request. */
 export default (tools: FamilyTools) => {
-  const { resourceHandlers, tavrinFetch, isListCached, areListElementsCached } = tools;
+  const { resourceHandlers, tavrinFetch, connectionChecker, isListCached, areListElementsCached } = tools;
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const routines = makeEntryRoutines(tools);
@@ -72,11 +72,11 @@ export default (tools: FamilyTools) => {
     });
 
   /**
-   * Names the entries that an action for all of them concerns, because others may add more before the request is sent. Without an offline copy
-   * of the list, only the server knows them.
+   * Names the entries that an action for all of them concerns if it is made offline, because others may add more until the request is sent.
+   * While online, the page may already show entries that the offline copy of the list lacks, and without a copy only the server knows them.
    */
   const namesAll = (data: StateTree, listId: number, selection: Selection, all: boolean): { listEntryUuids?: Uuid[] } => {
-    const listEntryUuids = all && findAffected(data, listId, selection, all, false);
+    const listEntryUuids = all && !connectionChecker.isOnline() && findAffected(data, listId, selection, all, false);
     return listEntryUuids ? { listEntryUuids } : {};
   };
 
