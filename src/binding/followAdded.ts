@@ -3,8 +3,8 @@ import type { Uuid } from '../shared/records';
 import { now } from '../shared/utils/now';
 
 /**
- * Collects what others add to a list while the user decides about all of its entries. Call `end` after the decision. Older entries that only
- * arrive now, after a synchronization, are not collected: the page may already have shown and counted them.
+ * Collects what others add to a list while the user decides about all of its entries. Call `end` after the decision. Older entries can arrive
+ * meanwhile as well, after a synchronization or an undo. They are not collected, since the user may have seen and selected them.
  */
 export function followAdded($injector: Injector, { id: listId }: { id: number }) {
   const uuids: Uuid[] = [];
@@ -14,8 +14,8 @@ export function followAdded($injector: Injector, { id: listId }: { id: number })
     .get('TavrinStore')
     .entries({ listId })
     .subscribe(({ added }) => {
-      for (const { uuid, created_by, updated_at } of added ?? []) {
-        if (created_by !== userId && updated_at >= start) uuids.push(uuid);
+      for (const { uuid, created_by, created_at } of added ?? []) {
+        if (created_by !== userId && created_at >= start) uuids.push(uuid);
       }
     });
   return { uuids, end };

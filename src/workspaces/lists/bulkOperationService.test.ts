@@ -20,9 +20,9 @@ const ask = (question: string) => async () => {
   asked.push(question);
   await null;
   const added = [
-    { uuid: 'own', created_by: 1, updated_at: now() },
-    { uuid: 'added', created_by: 2, updated_at: now() },
-    { uuid: 'synchronized late', created_by: 2, updated_at: '2020-01-01T00:00:00.000Z' },
+    { uuid: 'own', created_by: 1, created_at: now() },
+    { uuid: 'added', created_by: 2, created_at: now() },
+    { uuid: 'older', created_by: 2, created_at: '2020-01-01T00:00:00.000Z' },
   ];
   for (const tell of observers) tell({ added });
   return answers.confirm ? (true as const) : Promise.reject('cancelled');
