@@ -266,12 +266,11 @@ export default [
       suggestionsMap: optional(orNull(recordOf(orNull(text)))),
       confirmedElements: optional(orNull(listOf(uuid))),
     },
-    handle({ list, grant, params, body, formerValues }) {
-      const { listEntryUuids, filter, shouldMoveAll = false, deprecateSourceEntries = true, ...move } = body;
+    handle({ list, grant, params, body: { listEntryUuids, filter, shouldMoveAll = false, deprecateSourceEntries = true, ...move } }) {
       const target = found(lists.find(params.targetListAllId));
       const targetGrant = demand('createListEntries', 'list', target.id);
       if (deprecateSourceEntries) demand('deprecateListEntries', 'list', list.id);
-      const selected = selectEntries(list, { listEntryUuids, filter }, shouldMoveAll, formerValues);
+      const selected = selectEntries(list, { listEntryUuids, filter }, shouldMoveAll);
       demandFew(targetGrant, selected);
       return toEntries(
         target.id,

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
@@ -112,6 +113,26 @@ test('a move to another list and a value set in many entries can be undone', asy
   // together with the card, without waiting for the count of the server
   expect(await page.getByRole('button', { name: /\d entries$/ }).innerText()).toBe('3 entries');
   await expect.poll(() => readEntries(ada, to)).toHaveLength(0);
+});
+
+test('a move of all entries takes along the subentry that a colleague adds while the dialog is open', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service, 'Ben')];
+  const [list, target] = [await makeList(ada, { titles: ['Rooms', 'Loans'] }), await makeList(ada, { name: 'Storage' })];
+  await shareList(ada, list, ben);
+  const [tree] = [await makeField(ada, list, 'Steps', 'Subentries'), await makeField(ada, target, 'Steps', 'Subentries')];
+  await openAs(page, ada, list.path);
+  await expect(titles(page)).toHaveCount(2);
+  await page.keyboard.press('ControlOrMeta+a');
+  for (const name of ['2 selected', 'Move entries to another list']) await page.getByRole('button', { name }).click();
+  const move = topDialog(page).getByRole('button', { name: 'Move', exact: true });
+  await expect(move).toBeEnabled();
+  const [{ id }] = await readEntries(ada, list);
+  await ask(ben, 'POST', `lists/${list.id}/entries/${id}/elements/${tree.id}/subentries`, { uuid: randomUUID(), [list.titleKey]: 'Floor' });
+  await expect(titles(page)).toHaveCount(3);
+  await move.click();
+  const moved = async () => (await readEntries(ada, target)).map(({ displayString }) => displayString).sort();
+  await expect.poll(moved).toEqual(['Floor', 'Loans', 'Rooms']);
+  await expect(titles(page)).toHaveCount(0);
 });
 
 test('a move is reported as done when the server has saved it, and not if it refuses', async ({ page, service }) => {

@@ -1,8 +1,7 @@
 import { v4 as createUuid } from 'uuid';
 import { announceWhenSaved } from '../../binding/announceWhenSaved';
-import { followAdded } from '../../binding/followAdded';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -105,8 +104,6 @@ const makeController = (move: Move, submitButtonText: string) =>
     ['$dialog', '$injector', '$scope', 'ListModelService', 'TavrinUiSelectDialog', 'WorkspacesAndListsLiveCache', 'appConfig'],
     ($dialog, $injector, $scope, ListModelService, TavrinUiSelectDialog, cache, appConfig) => {
       const { list } = move;
-      const added = followAdded($injector, list);
-      onScopeEnd($scope, added.end);
       const targetList$ = ObservableValue<List | null>(null);
       const isLoading$ = ObservableValue(true);
       const mapping$ = ObservableValue<ElementMapping | null>(null);
@@ -254,7 +251,7 @@ const makeController = (move: Move, submitButtonText: string) =>
         const whole =
           below.length > 0 && takesSubentriesAlong$.getValue()
             ? { ...move, shouldMoveAll: false, filter: null, listEntryUuids: [...(chosen ?? []), ...below].map(({ uuid }) => uuid) }
-            : { ...move, listEntryUuids: move.shouldMoveAll ? [...move.listEntryUuids, ...added.uuids] : move.listEntryUuids };
+            : move;
         const confirmedElements = isMappingVisible$.getValue() ? [...confirmed] : null;
         if (doubles.length === 0) return resolve(await send($injector, whole, target, map && { suggestionsMap: map, confirmedElements }));
         inQuestion$.setValue(doubles);

@@ -203,7 +203,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenSent();
     expect([await read(), await read(target)]).toEqual([
       ['Late', 'New', 'New', 'New'],
-      ['New', 'New', 'New'],
+      // a new subentry would otherwise be archived with its parent
+      ['Late', 'New', 'New', 'New'],
     ]);
   },
   async 'a repeated removal leaves what another user has restored'({ tab, fern, byBen, titles }) {

@@ -74,6 +74,7 @@ export default (tools: FamilyTools) => {
   /**
    * Names the entries that an action for all of them concerns if it is made offline, because others may add more until the request is sent.
    * While online, the page may already show entries that the offline copy of the list lacks, and without a copy only the server knows them.
+   * A move takes all entries along: a new subentry would be archived if its parent left the list without it.
    */
   const namesAll = (data: StateTree, listId: number, selection: Selection, all: boolean): { listEntryUuids?: Uuid[] } => {
     const listEntryUuids = all && !connectionChecker.isOnline() && findAffected(data, listId, selection, all, false);
@@ -379,14 +380,13 @@ export default (tools: FamilyTools) => {
       },
       optimisticServerResponse: (data, _identifiers, { targetListId, listEntryUuidMap }) =>
         Object.values((listEntryUuidMap ?? {}) as Record<Uuid, Uuid>).flatMap((uuid) => findEntry(data, targetListId, uuid) ?? []),
-      getFormerValues: (data, { listId }, payload) => namesAll(data, listId, payload, payload.shouldMoveAll),
-      save(_data, { listId }, payload, _updatePayload, { formerValues }) {
+      save(_data, { listId }, payload) {
         const { targetListId, ...body } = payload;
         const url = buildUrl('lists/:sourceListAllId/moveToList/:targetListAllId', {
           sourceListAllId: listId,
           targetListAllId: targetListId,
         });
-        return tavrinFetch.put<ListEntry[]>(url, body, { formerValues });
+        return tavrinFetch.put<ListEntry[]>(url, body);
       },
       updateInMemoryDb: ({ inMemoryDb, payload: { targetListId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
