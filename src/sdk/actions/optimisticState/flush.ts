@@ -409,7 +409,8 @@ export function makeFlush(dependencies: Dependencies) {
       findFollowing(action).length === 0;
     // Visitors may only use this request to submit a form.
     if (!getActionHandler(first.action).isSentWithOthers || !canJoin(first) || !inMemoryDb.getData().currentUser) return [first];
-    return takeWhile(queue.getQueue().slice(queue.getQueue().indexOf(first)), canJoin).slice(0, MOST_SENT_TOGETHER);
+    const start = queue.getQueue().indexOf(first);
+    return takeWhile(queue.getQueue().slice(start, start + MOST_SENT_TOGETHER), canJoin);
   }
 
   /**
