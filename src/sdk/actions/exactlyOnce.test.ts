@@ -339,7 +339,14 @@ test('a member who sees only some entries adds some offline, and gives them the 
   await dispatch('UPDATE_LIST_ENTRY', fern, { [hours]: 0 });
   const corrected = await dispatch('UPDATE_LIST_ENTRY', fern, { [hours]: 8 });
   await dispatch('UPDATE_LIST_ENTRY', moss, { [hours]: 3 });
-  await disturb(service, [{ request: `POST /api/v1/lists/${list.id}/entries`, kind: 'cut', times: 1 }]);
+  // every other response to a new entry is lost
+  const { fetch } = globalThis;
+  let count = 0;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    const response = await fetch(url, options);
+    if (String(url).endsWith('/entries') && count++ % 2 === 0) throw new TypeError('Failed to fetch');
+    return response;
+  });
   await setOnline(true);
   await whenSent(sdk);
   const saved = async () => sortBy(await entries(), title).map((entry) => [entry[title], entry[hours], entry.comment_count]);

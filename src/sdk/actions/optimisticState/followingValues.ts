@@ -35,5 +35,5 @@ export const joinChanges = (queue: readonly ActionObject[], first: ActionObject,
     if (action.uuid !== first.uuid) return action;
     const payload = Object.assign({}, action.payload, next?.payload);
     const formerValues = { ...omit(next?.formerValues, Object.keys(action.payload ?? {})), ...action.formerValues };
-    return { ...action, payload, formerValues, status: 'stored', attemptCount: 0 };
+    return { ...action, payload, formerValues, status: 'stored', attemptCount: 0, retryCount: 0 };
   });
