@@ -90,8 +90,10 @@ export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(
 export const hasConfirmedEmail = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
 
 /** Finds who receives what is shared with an e-mail address: the user who has confirmed it, or the person invited under it. */
-export const findRecipient = (email: string) =>
-  recordsOf(email).find(({ isVerified, userId }) => isVerified || !users.get(userId)?.registered_at);
+export function findRecipient(email: string) {
+  const records = recordsOf(email);
+  return records.find(({ isVerified }) => isVerified) ?? records.find(({ userId }) => !users.get(userId)?.registered_at);
+}
 
 /**
  * Finds the account that keeps an organization from creating one for an e-mail address. Somebody who was only invited to lists or

@@ -3,6 +3,8 @@ import { CODES } from '../../src/shared/records';
 import { confirmEmail, password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, makeList, meet, startWith, type TestList } from '../testing';
 
+const { LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS } = CODES.listVisibilityTypes;
+
 let service: TestService;
 let ada: TestUser;
 let list: TestList;
@@ -12,7 +14,7 @@ let workspace: string;
 beforeAll(async () => {
   [service, ada] = await startWith('Ada');
   list = await makeList(ada, [{ name: 'Salary', elementcategory: 2 }]);
-  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS });
+  await ask(ada, 'PUT', `${list.path}/visibility`, { visibility: LIST_AND_WORKSPACE_MEMBERS });
   form = `${list.path}/views/${(await ask(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.FORM })).id}`;
   home = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
   workspace = `workspaces/${list.workspaceId}`;
@@ -36,6 +38,12 @@ async function shareWithGroupOf({ id: userId }: TestUser): Promise<string> {
   return `${home}/groups/${group.id}`;
 }
 
+/** Leaves a member of the workspace from whom the salary is hidden, as a group that is gone has done. */
+async function limitInWorkspace(eve: TestUser, userUUID: string) {
+  await shareWorkspace(userUUID);
+  await ask(ada, 'DELETE', await shareWithGroupOf(eve));
+}
+
 type Ending = (eve: TestUser, userUUID: string) => Promise<unknown>;
 const ends: Record<string, Ending> = {
   'was removed': async (_, userUUID) => ask(ada, 'DELETE', await share({ userUUID })),
@@ -54,6 +62,15 @@ const ends: Record<string, Ending> = {
   async 'has deleted the account'(eve) {
     await shareWithGroupOf(eve);
     await ask(eve, 'DELETE', 'users/me', { password });
+  },
+  async 'is in a workspace whose members lost the list'(eve, userUUID) {
+    await limitInWorkspace(eve, userUUID);
+    for (const visibility of [LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS]) await ask(ada, 'PUT', `${list.path}/visibility`, { visibility });
+  },
+  async 'is in a workspace that the list has left'(eve, userUUID) {
+    await limitInWorkspace(eve, userUUID);
+    const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Other' });
+    for (const target of [id, list.workspaceId]) await ask(ada, 'PUT', `${list.path}/move/${target}`, {});
   },
   async 'has given up the e-mail address'(eve, userUUID) {
     await share({ userUUID });
@@ -85,4 +102,17 @@ it.each([
   await end(eve, await meet(ada, eve));
   const view = (await ask(ada, 'GET', `users/me/${list.path}/views`)).find(({ id }: { id: number }) => form.endsWith(`/${id}`));
   expect(view.settings.confirmationEmail).toEqual([...stored, ...expected.map(() => email.toUpperCase())]);
+});
+
+it('a recipient who was invited with limits still gets the answers after a member has confirmed the address', async () => {
+  const eve = await signUp(service, 'Eve');
+  const email = `eve.${eve.id}@example.com`;
+  const { uuid } = await ask(ada, 'POST', `${workspace}/invites`, { email, name: 'Eve' });
+  await share({ userUUID: uuid });
+  await share({ userUUID: await meet(ada, eve) }, {});
+  await ask(ada, 'PUT', form, { settings: { confirmationEmail: [email] } });
+  await ask(eve, 'POST', 'users/me/emails', { email, password });
+  await confirmEmail(service, email, eve);
+  const views = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  expect(views.find(({ id }: { id: number }) => form.endsWith(`/${id}`)).settings.confirmationEmail).toEqual([email]);
 });

@@ -18,6 +18,7 @@ import { pushList, syncAccesses, syncElements } from '../http/pushes';
 import { appearance, plainAppearance } from './appearance';
 import { deleteElement, makeFirstElements, type NewElement } from './elementChanges';
 import { allElementsOf } from './elements';
+import { endFormMails } from './formRecipients';
 import { withLinkHolders } from './linkSecrets';
 import { elementsReferringTo } from './references';
 import { firstTags, givenTag } from './resourceTags';
@@ -167,7 +168,8 @@ export function moveList(list: List, workspaceId: number, anchorId?: number): Li
   if (workspaceId !== list.workspaceId) {
     const former = userIdsOf({ listId: list.id });
     const last = Math.max(0, ...lists.where({ workspaceId }).map(({ sortOrder }) => sortOrder));
-    const moved = lists.update(list.id, { workspaceId, sortOrder: Math.floor(last) + 1 });
+    const place = { listId: list.id, workspaceId: null };
+    const moved = endFormMails([place], () => lists.update(list.id, { workspaceId, sortOrder: Math.floor(last) + 1 }));
     if (anchorId === undefined) pushList('update', moved, { toSender: true });
     stopAutomationsOfMoved({ listId: list.id });
     syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));

@@ -18,6 +18,7 @@ import { route } from '../http/route';
 import { changeDescribed } from '../lists/descriptions';
 import { newElement } from '../lists/elementChanges';
 import { lastTargetOf } from '../lists/elementMappings';
+import { endFormMails } from '../lists/formRecipients';
 import { changeList, deleteLists, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
@@ -71,7 +72,7 @@ export default [
     body: { visibility },
     handle({ list, body }) {
       const former = userIdsOf({ listId: list.id });
-      const changed = changeList(list, body);
+      const changed = endFormMails([{ listId: list.id, workspaceId: null }], () => changeList(list, body));
       syncAccesses(...new Set([...former, ...userIdsOf({ listId: list.id })]));
       return changed;
     },
