@@ -20,14 +20,23 @@ const operandsOfField = ({ elementData }: ListElement) =>
  * Keeps each result until a field or a list changes, since every entry needs them. A formula that reads itself, in the entries below, finds
  * `atFirst`.
  */
-function keepUntilFieldsChange<Key, Result>(atFirst: Result, compute: (key: Key) => Result): (key: Key) => Result {
+export function keepUntilFieldsChange<Key, Result>(atFirst: Result, compute: (key: Key) => Result): (key: Key) => Result {
   let known = new Map<Key, Result>();
   let knownFor = '';
   return (key) => {
     const state = `${elements.version()} ${lists.version()}`;
     if (state !== knownFor) known = new Map();
     knownFor = state;
-    if (!known.has(key)) known.set(key, atFirst).set(key, compute(key));
+    if (!known.has(key)) {
+      known.set(key, atFirst);
+      try {
+        known.set(key, compute(key));
+      } catch (error) {
+        // a chain of formulas can be too long, and the next request would take the first value for the result
+        known.delete(key);
+        throw error;
+      }
+    }
     return known.get(key)!;
   };
 }
