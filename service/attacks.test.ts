@@ -1268,6 +1268,21 @@ describe('a single request', () => {
     // each formula once went through all that it reads, which took five times as long
     expect(entering).toBeLessThan(2.5 * (await fastest(() => list.add('One'))));
 
+    const target = await makeList(ada, [{ name: 'Cost', elementcategory: 2 }]);
+    const sums = Array(60).fill('sum({Things:Cost})').join(' + ');
+    const makeSums = (isChain: boolean) =>
+      makeList(ada, [
+        { name: 'Things', elementcategory: 16, elementData: { childListUUID: target.uuid } },
+        ...Array.from({ length: 300 }, (_, index) => ({
+          ...{ name: `F${index}`, elementcategory: 17 },
+          elementData: { formula: isChain && index ? `F${index - 1} + ${sums}` : sums },
+        })),
+      ]);
+    const [chained, single] = [await makeSums(true), await makeSums(false)];
+    const stampsOf = ({ path }: TestList) => fastest(() => ask(ada, 'GET', `${path}/updated-at`));
+    // each formula once kept all sums that it reads through others, which took gigabytes
+    expect(await stampsOf(chained)).toBeLessThan(3 * (await stampsOf(single)));
+
     const fields = `${chain.path}/elements`;
     const hidden = (await ask(ada, 'POST', fields, [{ name: 'Hidden', elementcategory: 2 }]))[0].id;
     const elementRestrictions = { mode: 'DENY_LIST', elementIds: [hidden] };

@@ -474,6 +474,14 @@ it('a formula shows an error once the owner of its list may not read the field o
 
   await ask(ada, 'DELETE', access);
   expect(await read()).toEqual([null, true]);
+
+  // a formula that begins to read it shows the error too, although its stored result may stay the same
+  const [other] = await ask(eve, 'POST', `${own.path}/elements`, [
+    { name: 'Other', elementcategory: 17, elementData: { formula: '4711' } },
+  ]);
+  const before = await generation();
+  await ask(eve, 'PUT', `${own.path}/elements/${other.id}`, { elementData: { formula: 'Total' } });
+  expect(await generation()).not.toBe(before);
 });
 
 it('the names of linked entries come and go with the access to their list, also in copies that clients have downloaded', async () => {

@@ -1,4 +1,4 @@
-import { memoize } from 'lodash-es';
+import { map, memoize } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
@@ -111,18 +111,23 @@ interface Source {
   targetId: number;
 }
 
-/** Returns what a formula and the formulas that it reads aggregate from other lists. */
-const sourcesOf: (formula: ListElement) => ReadonlySet<Source> = keepUntilFieldsChange(new Set(), (formula) => {
-  const sources = new Set<Source>();
+/** What a formula reads itself. Others read it in turn, so also keeping what it reads through them could take gigabytes. */
+interface Reads {
+  sources: readonly Source[];
+  formulas: ReadonlySet<ListElement>;
+}
+const readsOf = keepUntilFieldsChange({ sources: [], formulas: new Set() } as Reads, (formula: ListElement) => {
+  const sources: Source[] = [];
+  const formulas = new Set<ListElement>();
   for (const operand of operandsOfField(formula)) {
     const link = findField(formula.listId, operand.kind === 'aggregation' ? operand.reference : operand.uuid);
     const targetId = link && isOfCategory('References')(link) ? link.elementData.childList?.id : undefined;
     const read = operand.kind === 'aggregation' ? findField(targetId ?? formula.listId, operand.field) : link;
     if (!link || !read) continue;
-    if (targetId) sources.add({ link, read, targetId });
-    for (const source of isFormula(read) ? sourcesOf(read) : []) sources.add(source);
+    if (targetId) sources.push({ link, read, targetId });
+    if (isFormula(read)) formulas.add(read);
   }
-  return sources;
+  return { sources, formulas };
 });
 
 /** What the owner of a formula's list may see of a source. */
@@ -150,17 +155,20 @@ function makeOwnersViews(): (source: Source) => OwnersView | undefined {
 /** Describes what the formulas of a list may not read in other lists. It changes with the rights of the list's owner there. */
 export function withheldFromFormulas(listId: number): unknown[] {
   const viewOf = makeOwnersViews();
-  return elementsOf(listId)
-    .filter(isFormula)
-    .flatMap((formula) =>
-      [...sourcesOf(formula)].flatMap((source): unknown[] => {
-        const view = viewOf(source);
-        if (!view) return [];
-        if (!view.grant) return [[formula.id, source.read.id, false]];
-        const { entryRestrictions } = view.grant;
-        return entryRestrictions ? [[formula.id, source.read.id, entryRestrictions]] : [];
-      }),
-    );
+  const formulas = new Set([...fieldsOf(listId).values()].filter((field) => isFormula(field) && !field.deprecated_at));
+  for (const formula of formulas) for (const read of readsOf(formula).formulas) formulas.add(read);
+  const withheld = [...formulas].flatMap((formula) =>
+    readsOf(formula).sources.flatMap((source): unknown[] => {
+      const view = viewOf(source);
+      if (!view) return [];
+      if (!view.grant) return [[formula.id, source.read.id, false]];
+      const { entryRestrictions } = view.grant;
+      return entryRestrictions ? [[formula.id, source.read.id, entryRestrictions]] : [];
+    }),
+  );
+  // a formula that begins to read one of these shows an error, even if its stored result stays the same
+  const readers = [...formulas].map((formula) => [formula.id, ...map([...readsOf(formula).formulas], 'id')]);
+  return withheld.length ? [...withheld, ...readers] : [];
 }
 
 /** Returns the lists of these users with formulas that read entries of this list. */
@@ -212,19 +220,33 @@ export function makeResultChecks(
     }
     return undefined;
   }
-  return (formula) => {
+  /** By formula: the error if a source is withheld as a whole, or whether entries of one are. */
+  const limits = new Map<ListElement, Failure | boolean>();
+  function limitOf(formula: ListElement): Failure | boolean {
+    if (!limits.has(formula)) limits.set(formula, false).set(formula, findLimit(formula));
+    return limits.get(formula)!;
+  }
+  function findLimit(formula: ListElement): Failure | boolean {
+    const { sources, formulas } = readsOf(formula);
     let hasFilter = false;
-    for (const source of sourcesOf(formula)) {
+    for (const source of sources) {
       const { link, targetId } = source;
       const view = viewOf(source);
-      if (view && !view.grant) {
-        const failure = withheldFailure(link);
-        return () => failure;
-      }
+      if (view && !view.grant) return withheldFailure(link);
       if (view && !visible.has(link.uuid)) visible.set(link.uuid, findVisible(view.owner, targetId));
       hasFilter ||= Boolean(visible.get(link.uuid));
     }
-    return hasFilter ? (entry) => check(formula, entry) : null;
+    for (const read of formulas) {
+      const limit = limitOf(read);
+      if (typeof limit === 'object') return limit;
+      hasFilter ||= limit;
+    }
+    return hasFilter;
+  }
+  return (formula) => {
+    const limit = limitOf(formula);
+    if (typeof limit === 'object') return () => limit;
+    return limit ? (entry) => check(formula, entry) : null;
   };
 }
 
