@@ -73,13 +73,16 @@ test('Enter closes a reference at once if its list is archived, because there is
   await makeField(app.user, made, 'Customer', 'References', { childListUUID, allowSearch: true });
   await ask(app.user, 'DELETE', `lists/${archived.id}`);
   await app.open(made.path);
-  const CollectionService = app.get('CollectionService');
-  const findField = () => CollectionService.getElements().find(({ name }) => name === 'Customer');
-  await expect.poll(findField).toBeDefined();
   await app.get('tavrinLazyLoad').load('tavrin.controls.grid');
-
   const { element } = await app.draw('<div><div style="width: 200px; height: 32px"></div></div>');
-  const target = { list: CollectionService.getList()!, listEntry: CollectionService.getVisibleEntries()[0], listElement: findField()! };
+  const CollectionService = app.get('CollectionService');
+  // the fields and the entry may arrive one after the other
+  const target = await vi.waitFor(() => {
+    const listElement = CollectionService.getElements().find(({ name }) => name === 'Customer');
+    const found = { list: CollectionService.getList(), listEntry: CollectionService.getVisibleEntries()[0], listElement };
+    expect(Object.values(found)).not.toContain(undefined);
+    return found as { [Key in keyof typeof found]: NonNullable<(typeof found)[Key]> };
+  }, 10_000);
   await app.get('enterControlEditMode')({ ...target, domElement: element.children(), goOn: vi.fn() });
   await expect.element(page.getByRole('dialog')).toBeVisible();
   await userEvent.keyboard('{Enter}');
