@@ -27,6 +27,7 @@ import { boardOrders } from './boardOrders';
 import type { NewElement } from './elementChanges';
 import { categoryOf, elements, elementsOf, isOfCategory, visibleElements } from './elements';
 import { filters } from './filters';
+import { settingsForCopy } from './formRecipients';
 import { settingsFor } from './linkSecrets';
 import { changeList, makeList } from './lists';
 import { asSetBy } from './ownViewSettings';
@@ -187,9 +188,9 @@ function copySettings({ list, pairs, copy, seenFilters, seenViews }: Copy, { rep
     if (sortedCategoryIds) boardOrders.insert({ listId: copy.id, elementId: to.id, sortedCategoryIds: replaceIds(sortedCategoryIds, key) });
   }
   for (const { id, filterTree } of seenFilters) filters.update(found(newIdOf('filter', id)), { filterTree: replaceIds(filterTree) });
-  for (const { uuid, description, settings } of seenViews) {
-    const { id } = found(views.first({ uuid: newNameOf(uuid) }));
-    views.update(id, { description: replaceIds(description), settings: replaceIds(settings) });
+  for (const view of seenViews) {
+    const { id } = found(views.first({ uuid: newNameOf(view.uuid) }));
+    views.update(id, { description: replaceIds(view.description), settings: replaceIds(settingsForCopy(view)) });
   }
 
   const background = backgrounds.get(list.backgroundId);

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { CODES } from '../../src/shared/records';
+import { CODES, type FormSettings, type View } from '../../src/shared/records';
 import { confirmEmail, password, signUp, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, makeList, meet, startWith, type TestList } from '../testing';
 
@@ -115,4 +115,14 @@ it('a recipient who was invited with limits still gets the answers after a membe
   await confirmEmail(service, email, eve);
   const views = await ask(ada, 'GET', `users/me/${list.path}/views`);
   expect(views.find(({ id }: { id: number }) => form.endsWith(`/${id}`)).settings.confirmationEmail).toEqual([email]);
+});
+
+it('the copy of a list mails no answers to those from whom the original hides something', async () => {
+  const eve = await signUp(service, 'Eve');
+  await share({ userUUID: await meet(ada, eve) });
+  const { email } = await ask(eve, 'GET', 'users/me');
+  await ask(ada, 'PUT', form, { settings: { confirmationEmail: [email, 'desk@example.com'] } });
+  const copy = await ask(ada, 'POST', `clone/list/${list.id}/workspace/${list.workspaceId}`, {});
+  const views = await ask(ada, 'GET', `users/me/lists/${copy.id}/views`);
+  expect(views.map(({ settings }: View) => (settings as FormSettings).confirmationEmail)).toContainEqual(['desk@example.com']);
 });

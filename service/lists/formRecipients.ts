@@ -16,6 +16,20 @@ function grantOfRecipient({ listId }: View, address: unknown): Grant | null {
 
 const isLimited = (grant: Grant | null) => Boolean(grant?.elementRestrictions || grant?.entryRestrictions);
 
+/** Returns the recipients of a form from whom its list hides something. */
+const limitedRecipientsOf = (view: View) => recipientsOf(view).filter((address) => isLimited(grantOfRecipient(view, address)));
+
+const settingsWithout = (view: View, addresses: readonly string[]) => ({
+  ...view.settings,
+  confirmationEmail: without(recipientsOf(view), ...addresses),
+});
+
+/** Returns the settings for the copy of a view in another list. Recipients with limits are no members there, and would get every answer in full. */
+export function settingsForCopy(view: View): View['settings'] {
+  const limited = limitedRecipientsOf(view);
+  return limited.length ? settingsWithout(view, limited) : view.settings;
+}
+
 /**
  * Runs a change after which people may have lost what these accesses give, or an e-mail address. Recipients of forms who are no members get
  * every answer in full. So those who were members, but did not see everything, are removed.
@@ -24,15 +38,12 @@ export function endFormMails<Result>(held: readonly Pick<StoredAccess, 'listId' 
   const ofWorkspaces = lists.where({ workspaceId: held.flatMap(({ workspaceId }) => workspaceId ?? []) }).map(({ id }) => id);
   const limited = views
     .where({ listId: [...held.flatMap(({ listId }) => listId ?? []), ...ofWorkspaces] })
-    .flatMap((view) =>
-      recipientsOf(view).flatMap((address) => (isLimited(grantOfRecipient(view, address)) ? { id: view.id, address } : [])),
-    );
+    .flatMap((view) => limitedRecipientsOf(view).map((address) => ({ id: view.id, address })));
   const result = change();
   for (const { id, address } of limited) {
     const view = views.get(id);
     if (!view?.listId || grantOfRecipient(view, address)) continue;
-    const settings = { ...view.settings, confirmationEmail: without(recipientsOf(view), address) };
-    pushViews('update', view.listId, [views.update(id, { settings })]);
+    pushViews('update', view.listId, [views.update(id, { settings: settingsWithout(view, [address]) })]);
   }
   return result;
 }
