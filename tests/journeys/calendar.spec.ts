@@ -207,6 +207,23 @@ test('the week of New Year is headed by the current month', async ({ page, servi
   await expect(heading(page)).toHaveText('January 2027 Week 53');
 });
 
+test('a title that is typed in the panel is kept while a colleague archives an entry further down', async ({ page, service }) => {
+  const jobs = Array.from({ length: 60 }, (_, index): [string, DateValue] => [`Job ${index + 1}`, {}]);
+  const { user, list, findEntry } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', Object.fromEntries(jobs));
+  const search = panel(page).getByRole('searchbox');
+  // it gets the focus soon after the panel has opened
+  await expect(search).toBeFocused();
+  const card = panelCard(page, 'Job 2').first();
+  await card.hover();
+  await card.locator('[tavrin-inline-edit-trigger]').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(': paint');
+  await ask(user, 'DELETE', `lists/${list.id}/entries/${(await findEntry('Job 60'))?.id}`, {});
+  await expect(search).toHaveAttribute('placeholder', /59 entries/);
+  await page.keyboard.type(' the wall\n');
+  await expect.poll(() => findEntry('Job 2: paint the wall')).toBeTruthy();
+});
+
 test('in the dark theme: every dialog, the colours of the add-on, a filter, and scrolling during a drag', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const { user, list, findEntry, expectDate } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', {

@@ -25,8 +25,8 @@ export interface CardColumnRows {
   add(index: number): void;
   remove(index: number): void;
   update(index: number, listEntry: ListEntry): void;
-  /** Redraws the visible rows with the host's current total. */
-  redraw(): void;
+  /** Shows the host's current total. Only rows from this index on may have changed. */
+  redraw(from: number): void;
   /** Discards the ranges requested so far, since their positions no longer refer to the same entries. */
   forgetRanges(): void;
 }
@@ -93,7 +93,7 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
       slots.length = Math.min(slots.length, total - spare);
       shifted();
       report(-spare, true);
-      rows.redraw();
+      rows.redraw(slots.length);
     }
     return read();
   }
@@ -153,7 +153,7 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
     if (unloaded <= 0) return;
     shifted();
     report(-unloaded, true);
-    rows.redraw();
+    rows.redraw(slots.length);
   }
 
   function takeIn(entries: readonly ListEntry[]) {

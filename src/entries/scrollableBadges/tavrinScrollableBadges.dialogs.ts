@@ -1,4 +1,4 @@
-import { debounce, pick } from 'lodash-es';
+import { debounce, pick, range } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -95,13 +95,22 @@ lazyModule('tavrin.dialogs')
           add: (rowIndex) => (scroller ? scroller.addRowAt({ rowIndex }) : buildScroller()),
           remove: (rowIndex) => scroller?.removeRowAt({ rowIndex }),
           update: (rowIndex, listEntry) => $element.find(`[${VirtualScroller.ATTRIBUTES.index}="${rowIndex}"]`).data(ENTRY_DATA, listEntry),
-          redraw: () => scroller?.rerenderViewport({ newRowCount: getFilteredTotal() }),
+          redraw,
           forgetRanges: () => dataAdapter.reset(),
         },
       );
       const dataAdapter = VirtualScroller.DataAdapter({ loadRange: column.loadRange, rangeSize: 25 });
 
       /* ------------------------------------------------------------------------ rows */
+
+      function redraw(from: number) {
+        if (!scroller) return;
+        const newRowCount = getFilteredTotal();
+        // drawing the cards again would end the edit of a title, and the rest of what is typed would be lost
+        if (scroller.getFirstRenderedRowIndex() < from && !scroller.isRowRendered({ rowIndex: from })) {
+          scroller.removeRows({ rowIndices: range(newRowCount, scroller.getRowCount()) });
+        } else scroller.rerenderViewport({ newRowCount });
+      }
 
       const linkCard = $injector.get('$compile')(cardMarkup);
       const indexOfRow = (row: Wrapper) => Number(row.attr(VirtualScroller.ATTRIBUTES.index));
