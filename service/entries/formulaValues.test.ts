@@ -1,20 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
-import { openDatabase } from '../db/database';
-import { keepUntilFieldsChange } from './formulaValues';
+import { expect, it } from 'vitest';
+import { sortByReading } from './formulaValues';
 
-it('keeps no first value of a computation that fails, such as that of a chain of thousands of formulas', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'tavrin-formulas-'));
-  const database = openDatabase(folder);
-  onTestFinished(() => {
-    database.close();
-    rmSync(folder, { recursive: true });
-  });
-  const depthOf = keepUntilFieldsChange(0, (depth: number): number => {
-    if (depth === 3) throw new RangeError('too deep');
-    return depthOf(depth + 1);
-  });
-  for (const depth of [1, 1, 2]) expect(() => database.transaction(() => depthOf(depth))).toThrow('too deep');
+it('sorts formulas after those that they read, also in a chain through hundreds of lists', () => {
+  const reads: Record<string, string[]> = { total: ['net', 'tax'], tax: ['net', 'rate'], net: ['net'], rate: [] };
+  expect([...sortByReading(['total', 'rate'], (name) => reads[name])]).toEqual(['net', 'rate', 'tax', 'total']);
+  const last = 200_000;
+  expect([...sortByReading([last], (index) => (index ? [index - 1] : []))].at(-1)).toBe(last);
 });

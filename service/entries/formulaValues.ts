@@ -16,59 +16,52 @@ const errorKey = (element: ListElement) => entryValueKey(element, 'valueErrorMes
 const operandsOfField = ({ elementData }: ListElement) =>
   elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
 
-/**
- * Keeps each result until a field or a list changes, since every entry needs them. A formula that reads itself, in the entries below, finds
- * `atFirst`.
- */
-export function keepUntilFieldsChange<Key, Result>(atFirst: Result, compute: (key: Key) => Result): (key: Key) => Result {
+/** Keeps each result until a field or a list changes, since every entry needs them. */
+function keepUntilFieldsChange<Key, Result>(compute: (key: Key) => Result): (key: Key) => Result {
   let known = new Map<Key, Result>();
   let knownFor = '';
   return (key) => {
     const state = `${elements.version()} ${lists.version()}`;
     if (state !== knownFor) known = new Map();
     knownFor = state;
-    if (!known.has(key)) {
-      known.set(key, atFirst);
-      try {
-        known.set(key, compute(key));
-      } catch (error) {
-        // a chain of formulas can be too long, and the next request would take the first value for the result
-        known.delete(key);
-        throw error;
-      }
-    }
+    if (!known.has(key)) known.set(key, compute(key));
     return known.get(key)!;
   };
 }
 
+/**
+ * Returns these formulas and all that they read, sorted so that each comes after those that it reads. They can lead through many lists, also of
+ * other people, so a recursive function would fail.
+ */
+export function sortByReading<Formula>(formulas: Iterable<Formula>, readBy: (formula: Formula) => Iterable<Formula>): Set<Formula> {
+  const open = [...formulas].reverse();
+  const begun = new Set<Formula>();
+  const sorted = new Set<Formula>();
+  while (open.length) {
+    const formula = open.at(-1)!;
+    const unread = begun.has(formula) ? [] : [...readBy(formula)].filter((read) => !begun.has(read));
+    begun.add(formula);
+    if (unread.length) open.push(...unread.reverse());
+    else sorted.add(open.pop()!);
+  }
+  return sorted;
+}
+
 const fieldsOf = keepUntilFieldsChange(
-  new Map() as ReadonlyMap<Uuid, ListElement>,
-  (listId: number) => new Map(allElementsOf(listId).map((element) => [element.uuid, element])),
+  (listId: number): ReadonlyMap<Uuid, ListElement> => new Map(allElementsOf(listId).map((element) => [element.uuid, element])),
 );
 const findField = (listId: number, uuid: Uuid) => fieldsOf(listId).get(uuid);
 
-/** Returns the formulas of a list, sorted so that each comes after those that it reads. */
-function formulasOf(listId: number): readonly ListElement[] {
-  const begun = new Set<ListElement>();
-  const ordered: ListElement[] = [];
-  function add(element: ListElement | undefined): void {
-    if (!element || !isFormula(element) || element.deprecated_at || begun.has(element)) return;
-    begun.add(element);
-    for (const operand of operandsOfField(element)) if (operand.kind === 'field') add(findField(listId, operand.uuid));
-    ordered.push(element);
-  }
-  for (const element of fieldsOf(listId).values()) add(element);
-  return ordered;
-}
+const formulasOf = (listId: number) => [...fieldsOf(listId).values()].filter((field) => isFormula(field) && !field.deprecated_at);
 
 /** The keys that formulas can read: numbers, and the errors of formulas without a result. */
-export const operandKeysOf = keepUntilFieldsChange([] as readonly string[], (listId: number) => [
+export const operandKeysOf = keepUntilFieldsChange((listId: number): readonly string[] => [
   ...elementsOf(listId).filter(isOfCategory('Number', 'Formula')).map(numberKey),
   ...elementsOf(listId).filter(isFormula).map(errorKey),
 ]);
 
 /** Returns the fields through which formulas aggregate entries of this list. */
-export const aggregatedThrough = keepUntilFieldsChange([] as readonly ListElement[], (listId: number) => {
+export const aggregatedThrough = keepUntilFieldsChange((listId: number): readonly ListElement[] => {
   const linking = [...elementsOf(listId).filter(isOfCategory('Subentries')), ...elementsReferringTo(listId)];
   return linking.filter(({ uuid, listId }) =>
     elementsOf(listId)
@@ -87,8 +80,8 @@ export function listsComputingWith({ uuid, listId }: ListElement): number[] {
   return [...candidates].filter((candidate) => elementsOf(candidate).filter(isFormula).some(reads));
 }
 
-/** Returns an error if a formula reads a field that was archived or permanently deleted, directly or through other formulas. */
-const findGap: (formula: ListElement) => Failure | undefined = keepUntilFieldsChange(undefined, (formula) => {
+/** Returns an error if a formula reads a field that was archived or permanently deleted, or another formula with such a gap. */
+function findGap(formula: ListElement, gaps: ReadonlyMap<ListElement, Failure | undefined>): Failure | undefined {
   for (const operand of operandsOfField(formula)) {
     const isAggregation = operand.kind === 'aggregation';
     const own = findField(formula.listId, isAggregation ? operand.reference : operand.uuid);
@@ -98,11 +91,11 @@ const findGap: (formula: ListElement) => Failure | undefined = keepUntilFieldsCh
     if (targetId && !lists.get(targetId)) return formulaFailure('FORMULA_DEPRECATED_LIST', own.name);
     const read = isAggregation && targetId ? findField(targetId, operand.field) : own;
     if (!read || read.deprecated_at) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', read?.name ?? '?', own.name);
-    const gap = isFormula(read) ? findGap(read) : undefined;
+    const gap = gaps.get(read);
     if (gap) return gap;
   }
   return undefined;
-});
+}
 
 /** A field that a formula reads in another list, through a field of its own list. */
 interface Source {
@@ -116,7 +109,7 @@ interface Reads {
   sources: readonly Source[];
   formulas: ReadonlySet<ListElement>;
 }
-const readsOf = keepUntilFieldsChange({ sources: [], formulas: new Set() } as Reads, (formula: ListElement) => {
+const readsOf = keepUntilFieldsChange((formula: ListElement): Reads => {
   const sources: Source[] = [];
   const formulas = new Set<ListElement>();
   for (const operand of operandsOfField(formula)) {
@@ -155,9 +148,8 @@ function makeOwnersViews(): (source: Source) => OwnersView | undefined {
 /** Describes what the formulas of a list may not read in other lists. It changes with the rights of the list's owner there. */
 export function withheldFromFormulas(listId: number): unknown[] {
   const viewOf = makeOwnersViews();
-  const formulas = new Set([...fieldsOf(listId).values()].filter((field) => isFormula(field) && !field.deprecated_at));
-  for (const formula of formulas) for (const read of readsOf(formula).formulas) formulas.add(read);
-  const withheld = [...formulas].flatMap((formula) =>
+  const formulas = [...sortByReading(formulasOf(listId), (formula) => readsOf(formula).formulas)];
+  const withheld = formulas.flatMap((formula) =>
     readsOf(formula).sources.flatMap((source): unknown[] => {
       const view = viewOf(source);
       if (!view) return [];
@@ -167,7 +159,7 @@ export function withheldFromFormulas(listId: number): unknown[] {
     }),
   );
   // a formula that begins to read one of these shows an error, even if its stored result stays the same
-  const readers = [...formulas].map((formula) => [formula.id, ...map([...readsOf(formula).formulas], 'id')]);
+  const readers = formulas.map((formula) => [formula.id, ...map([...readsOf(formula).formulas], 'id')]);
   return withheld.length ? [...withheld, ...readers] : [];
 }
 
@@ -222,8 +214,9 @@ export function makeResultChecks(
   }
   /** By formula: the error if a source is withheld as a whole, or whether entries of one are. */
   const limits = new Map<ListElement, Failure | boolean>();
+  const unknownReadBy = (formula: ListElement) => [...readsOf(formula).formulas].filter((read) => !limits.has(read));
   function limitOf(formula: ListElement): Failure | boolean {
-    if (!limits.has(formula)) limits.set(formula, false).set(formula, findLimit(formula));
+    if (!limits.has(formula)) for (const next of sortByReading([formula], unknownReadBy)) limits.set(next, findLimit(next));
     return limits.get(formula)!;
   }
   function findLimit(formula: ListElement): Failure | boolean {
@@ -237,7 +230,8 @@ export function makeResultChecks(
       hasFilter ||= Boolean(visible.get(link.uuid));
     }
     for (const read of formulas) {
-      const limit = limitOf(read);
+      // a formula can read itself, in the entries below
+      const limit = limits.get(read) ?? false;
       if (typeof limit === 'object') return limit;
       hasFilter ||= limit;
     }
@@ -257,8 +251,7 @@ interface NumberKeys {
   error?: string;
 }
 const numberKeysOf = keepUntilFieldsChange(
-  new Map() as ReadonlyMap<Uuid, NumberKeys>,
-  (listId: number) =>
+  (listId: number): ReadonlyMap<Uuid, NumberKeys> =>
     new Map(
       allElementsOf(listId).map((field) => [
         field.uuid,
@@ -272,19 +265,20 @@ interface Step {
   gap: Failure | undefined;
   keys: NumberKeys;
 }
-/** Returns the formulas of a list in their order. */
-const stepsOf = keepUntilFieldsChange([] as readonly Step[], (listId: number) =>
-  formulasOf(listId).map((formula) => ({
-    formula: formula.elementData.formulaWithIds,
-    gap: findGap(formula),
-    keys: numberKeysOf(listId).get(formula.uuid)!,
-  })),
-);
+/** Returns the formulas of a list, each after those that it reads. */
+const stepsOf = keepUntilFieldsChange((listId: number): readonly Step[] => {
+  const gaps = new Map<ListElement, Failure | undefined>();
+  for (const formula of sortByReading(formulasOf(listId), (formula) => readsOf(formula).formulas))
+    gaps.set(formula, findGap(formula, gaps));
+  return [...gaps].flatMap(([formula, gap]) =>
+    formula.listId === listId && !formula.deprecated_at
+      ? { formula: formula.elementData.formulaWithIds, gap, keys: numberKeysOf(listId).get(formula.uuid)! }
+      : [],
+  );
+});
 
 /** Hundreds of formulas can fail for the same reason. */
-const failureWith = keepUntilFieldsChange(failure('FORMULA_UNKNOWN_ELEMENT'), (message: string) =>
-  failure('FORMULA_UNKNOWN_ELEMENT', message),
-);
+const failureWith = keepUntilFieldsChange((message: string) => failure('FORMULA_UNKNOWN_ELEMENT', message));
 
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
 function readNumber({ number, error }: NumberKeys, valueOf: (key: string) => unknown): number | null {
