@@ -1291,6 +1291,23 @@ describe('a single request', () => {
     expect(byGuest).toBeLessThan(8 * (await fastest(() => ask(ada, 'GET', fields))));
   });
 
+  it('cannot break what others see of several lists by thousands of formulas that each read the one before', async () => {
+    const source = await makeList(ada, [{ name: 'Total', elementcategory: 2 }]);
+    const entryRestrictions = { filter: { AND: { TERMS: [{ elementId: source.byName.Title.id, modus: 'filled' }] } } };
+    await ask(ada, 'POST', `${source.path}/accesses`, { userUUID: await meet(ada, eve), roleId: 'listUser', entryRestrictions });
+    let [last, entry] = [source, await source.add('One', { [`${source.byName.Total.uuid}_number`]: 1 })];
+    for (let index = 0; index < 6; index++) {
+      const formulas = Array.from({ length: 900 }, (_, at) => ({
+        ...{ name: at === 899 ? 'Total' : `F${at}`, elementcategory: 17 },
+        elementData: { formula: at ? `F${at - 1} + 1` : 'sum({Link:Total})' },
+      }));
+      const link = { name: 'Link', elementcategory: 16, elementData: { childListUUID: last.uuid } };
+      last = await makeList(eve, [link, ...formulas]);
+      entry = await last.add('One', { [`${last.byName.Link.uuid}_references`]: [entry.uuid] });
+    }
+    expect(entry[`${last.byName.Total.uuid}_value`]).toBe(1 + 6 * 899);
+  });
+
   it('cannot follow any number of filters, with which each change by others is compared', async () => {
     const list = await makeList(ada);
     const follow = async () => {

@@ -137,7 +137,8 @@ describe('the change log', () => {
 
   it('can be loaded in pages, by type, and from a watermark until nothing is new', async () => {
     const list = await makeList(ada);
-    for (const text of ['One', 'Two', 'Three']) await comment(ada, list.path, text);
+    // the server's timestamps can be ahead of the clock after many quick requests
+    for (const text of ['One', 'Two', 'Three']) await comment(ada, list.path, text, { created_at: undefined });
     const get = (query: string) => ask(ada, 'GET', `${list.path}/activities?${query}`);
     const page = await get('filter=1&limit=2');
     expect([page.activities.map(({ message }: any) => message), page.thereAreMoreResults, page.total]).toEqual([['Three', 'Two'], true, 3]);

@@ -1,4 +1,4 @@
-import { map, memoize } from 'lodash-es';
+import { map, memoize, reject } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { entryValueKey, getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf, ownerOf } from '../access/rights';
@@ -41,8 +41,8 @@ export function sortByReading<Formula>(formulas: Iterable<Formula>, readBy: (for
     const formula = open.at(-1)!;
     const unread = begun.has(formula) ? [] : [...readBy(formula)].filter((read) => !begun.has(read));
     begun.add(formula);
-    if (unread.length) open.push(...unread.reverse());
-    else sorted.add(open.pop()!);
+    for (const read of unread.reverse()) open.push(read);
+    if (!unread.length) sorted.add(open.pop()!);
   }
   return sorted;
 }
@@ -175,6 +175,14 @@ const withheldFailure = (link: ListElement) => formulaFailure('FORMULA_UNKNOWN_E
 
 type ResultCheck = (entry: Values) => Failure | undefined;
 
+/** The result of a formula in an entry. */
+interface Result {
+  formula: ListElement;
+  entry: Values;
+  contained?: readonly Result[];
+  failure?: Failure;
+}
+
 /**
  * Returns a function that makes a check for the results of a formula. They are stored, but the owner of the formula's list may have lost the
  * right to what they contain since: a field of another list, or entries there that a filter hides now. Null if all may be shown.
@@ -188,29 +196,35 @@ export function makeResultChecks(
   /** The entries that owners see, by the field that refers to them. */
   const visible = new Map<Uuid, ReadonlySet<unknown> | null>();
   /** By formula and entry. Others can read the same result many times, and a total of subentries contains all levels below. */
-  const results = new Map<string, Failure | undefined>();
-  function check(element: ListElement, entry: Values): Failure | undefined {
-    const key = `${element.id} ${entry.id}`;
-    if (!results.has(key)) results.set(key, undefined).set(key, findHidden(element, entry));
-    return results.get(key);
+  const results = new Map<string, Result>();
+  function resultOf(formula: ListElement, entry: Values): Result {
+    const key = `${formula.id} ${entry.id}`;
+    if (!results.has(key)) results.set(key, { formula, entry });
+    return results.get(key)!;
   }
-  function findHidden(element: ListElement, entry: Values): Failure | undefined {
-    for (const operand of operandsOfField(element)) {
+  /** Returns the results that this one contains, or an error if it contains entries that the owner of its list does not see. */
+  function openResult({ formula, entry }: Result): Required<Pick<Result, 'contained'>> & Pick<Result, 'failure'> {
+    const contained: Result[] = [];
+    for (const operand of operandsOfField(formula)) {
       const isAggregation = operand.kind === 'aggregation';
-      const own = findField(element.listId, isAggregation ? operand.reference : operand.uuid);
+      const own = findField(formula.listId, isAggregation ? operand.reference : operand.uuid);
       if (!own) continue;
       const targets = isAggregation ? (getEntryValue(entry, own, 'references') ?? []) : [];
       const shown = visible.get(own.uuid);
-      if (shown && targets.some((uuid) => !shown.has(uuid))) return withheldFailure(own);
-      const listId = isOfCategory('References')(own) ? own.elementData.childList?.id : element.listId;
+      if (shown && targets.some((uuid) => !shown.has(uuid))) return { contained: [], failure: withheldFailure(own) };
+      const listId = isOfCategory('References')(own) ? own.elementData.childList?.id : formula.listId;
       const read = isAggregation && listId ? findField(listId, operand.field) : own;
-      if (!read || !isFormula(read)) continue;
-      for (const next of isAggregation ? find(targets) : [entry]) {
-        const failure = check(read, next);
-        if (failure) return failure;
-      }
+      if (read && isFormula(read)) for (const next of isAggregation ? find(targets) : [entry]) contained.push(resultOf(read, next));
     }
-    return undefined;
+    return { contained };
+  }
+  const isOpen = ({ contained }: Result) => Boolean(contained);
+  const unknownIn = (result: Result) => (isOpen(result) ? [] : reject(Object.assign(result, openResult(result)).contained, isOpen));
+  function check(formula: ListElement, entry: Values): Failure | undefined {
+    const result = resultOf(formula, entry);
+    if (!isOpen(result))
+      for (const next of sortByReading([result], unknownIn)) next.failure ??= next.contained!.find(({ failure }) => failure)?.failure;
+    return result.failure;
   }
   /** By formula: the error if a source is withheld as a whole, or whether entries of one are. */
   const limits = new Map<ListElement, Failure | boolean>();
