@@ -150,8 +150,9 @@ test('accesses that were given to those who left a group end, and those of forme
   const ofLea = accesses.find(({ userId }: any) => userId === lea.id);
   await ask(owner, 'PUT', `${list.path}/accesses/${ofLea.id}`, { roleId: 'readOnlyListUser' });
   await restart((database) => {
-    const now = new Date().toISOString();
-    const stamps = { created_at: now, updated_at: now, deprecated_at: null };
+    // at this time, nothing else has happened
+    const then = `${day(-1)}T12:00:00.000Z`;
+    const stamps = { created_at: then, updated_at: then, deprecated_at: null };
     const insert = (table: string, record: object) =>
       database.prepare(`INSERT INTO "${table}" (data) VALUES (?)`).run(JSON.stringify({ ...stamps, uuid: uuid(), ...record }));
     insert('activities', { type: CODES.activityTypes.REMOVED_USER_FROM_GROUP, organizationId: 1 });
